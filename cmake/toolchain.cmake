@@ -1,0 +1,24 @@
+# Warnings, sanitizers, and the fast tools that happen to be installed.
+
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_MESSAGELOGCONTEXT)
+
+if(QUORBV_SANITIZE)
+    add_compile_options(-fsanitize=${QUORBV_SANITIZE} -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=${QUORBV_SANITIZE})
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
+    # Without this sloppiness ccache refuses every file that uses a precompiled header.
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+find_program(MOLD mold)
+find_program(LLD ld.lld)
+if(MOLD AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 12.1)
+    add_link_options(-fuse-ld=mold)
+elseif(LLD)
+    add_link_options(-fuse-ld=lld)
+endif()
