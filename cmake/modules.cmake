@@ -1,7 +1,7 @@
-# quorbv_module(name [OBJECT] [QT] LIBS ...): a library made of every source file of this folder.
-# A new file is found by itself. QT runs moc and precompiles Qt's headers.
+# quorbv_module(name [OBJECT] [QT | WIDGETS] LIBS ...): a library made of every source file of this folder.
+# A new file is found by itself. QT and WIDGETS run moc and precompile Qt's headers, without or with its widgets.
 function(quorbv_module name)
-    cmake_parse_arguments(ARG "OBJECT;QT" "" "LIBS" ${ARGN})
+    cmake_parse_arguments(ARG "OBJECT;QT;WIDGETS" "" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     if(ARG_OBJECT)
         add_library(${name} OBJECT ${sources})
@@ -10,27 +10,37 @@ function(quorbv_module name)
     endif()
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src)
     target_link_libraries(${name} PUBLIC ${ARG_LIBS})
-    if(ARG_QT)
-        set_target_properties(${name} PROPERTIES AUTOMOC ON)
-        target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/qt_headers.h)
-    endif()
+    quorbv_use_qt(${name} "${ARG_QT}" "${ARG_WIDGETS}")
 endfunction()
 
-# quorbv_test(name [QT] LIBS ...): one test program made of this folder's *_test.cpp, run by ctest under its name.
+# quorbv_test(name [QT] LIBS ...): one test program made of every source file of this folder, run by ctest.
+# With QT the tests run inside a QApplication on the offscreen platform.
 function(quorbv_test name)
     cmake_parse_arguments(ARG "QT" "" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/tests)
+    target_link_libraries(${name} PRIVATE ${ARG_LIBS} GTest::gmock)
     if(ARG_QT)
-        set_target_properties(${name} PROPERTIES AUTOMOC ON)
-        target_link_libraries(${name} PRIVATE ${ARG_LIBS} GTest::gtest GTest::gmock Qt5::Test)
-        target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/qt_headers.h)
+        target_sources(${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests/support/qt_main.cpp)
+        target_link_libraries(${name} PRIVATE Qt5::Test Qt5::Widgets)
+        quorbv_use_qt(${name} OFF ON)
     else()
-        target_link_libraries(${name} PRIVATE ${ARG_LIBS} GTest::gtest_main GTest::gmock)
+        target_link_libraries(${name} PRIVATE GTest::gtest_main)
     endif()
     add_test(NAME ${name} COMMAND ${name})
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+endfunction()
+
+function(quorbv_use_qt name core widgets)
+    if(widgets)
+        target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/qt_widgets_headers.h)
+    elseif(core)
+        target_precompile_headers(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake/qt_headers.h)
+    endif()
+    if(core OR widgets)
+        set_target_properties(${name} PROPERTIES AUTOMOC ON)
+    endif()
 endfunction()
 
 # Adds each folder of the list that there is, in this order.

@@ -1,8 +1,7 @@
-// Precompiled for everything that draws: these headers cost more to parse than most of our files.
+// Precompiled for everything that uses Qt: these headers cost more to parse than most of our files.
 #pragma once
 
 #include <QtCore>
-#include <QtWidgets>
 
 #include <array>
 #include <atomic>
