@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QLabel>
+#include <QToolButton>
+
+// A widget whose size hint never shrinks, so that a layout stays still while the text in it changes.
+template <class Base> class Growing : public Base {
+public:
+    using Base::Base;
+
+    QSize sizeHint() const override {
+        maximum_size_hint_ = maximum_size_hint_.expandedTo(Base::sizeHint());
+        return maximum_size_hint_;
+    }
+
+    // Lets the widget shrink to its natural size once.
+    void reset_maximum_size_hint() {
+        maximum_size_hint_ = {};
+        this->updateGeometry();
+    }
+
+private:
+    mutable QSize maximum_size_hint_;
+};
+
+using FixedSizeLabel = Growing<QLabel>;
+using FixedSizeToolButton = Growing<QToolButton>;
