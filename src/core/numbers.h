@@ -1,0 +1,41 @@
+#pragma once
+
+#include <concepts>
+#include <limits>
+#include <stdexcept>
+#include <string>
+
+#include <QString>
+
+// Number texts that don't depend on the locale. Ties go to the even digit, judged by the value that is
+// really stored; QString::number rounds 1.25 to 1.3 and prints 21.0 as 21 and 1234567.0 with an exponent.
+
+QString fixed(double value, int decimals); // 1.25, 1 -> "1.2"
+QString shortest(double value);            // 21.0 -> "21.0", 0.1 -> "0.1"; never an exponent
+
+QString format_voltage(double volts);   // "500 mV", "1.000 V"
+QString format_current(double amperes); // "500 mA", "1.000 A"
+
+// Throws std::out_of_range for what doesn't fit, not-a-number included.
+qint64 round_half_even(double value);
+
+// Division towards minus infinity and its remainder, which has the sign of the divisor: -15, 10 -> -2 and 5.
+template <std::integral T> constexpr T floor_div(T a, T b) {
+    const T quotient = a / b;
+    return a % b != 0 && (a < 0) != (b < 0) ? quotient - 1 : quotient;
+}
+
+template <std::integral T> constexpr T floor_mod(T a, T b) {
+    const T remainder = a % b;
+    return remainder != 0 && (remainder < 0) != (b < 0) ? remainder + b : remainder;
+}
+
+// Narrows a number for the wire; throws std::out_of_range instead of wrapping around.
+template <std::integral T, std::integral F> constexpr T checked(F value) {
+    const T result = static_cast<T>(value);
+    if (static_cast<F>(result) != value || (result < T{}) != (value < F{}))
+        throw std::out_of_range(std::to_string(value) + " is not between " +
+                                std::to_string(std::numeric_limits<T>::min()) + " and " +
+                                std::to_string(std::numeric_limits<T>::max()));
+    return result;
+}
