@@ -1,0 +1,105 @@
+#include "widgets/controls.h"
+
+#include <algorithm>
+#include <optional>
+#include <stdexcept>
+
+#include <QAbstractItemView>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QSignalBlocker>
+#include <QTextEdit>
+
+namespace {
+
+template <class W, class F> void change(W *control, bool writes_back, F &&f) {
+    std::optional<QSignalBlocker> silence;
+    if (!writes_back)
+        silence.emplace(control);
+    f();
+}
+
+template <class W, class T> void fill_range(W *control, T value, Echo echo) {
+    const T shown = std::clamp(value, T(control->minimum()), T(control->maximum()));
+    change(control, echo == Echo::on_change && shown == value, [&] { control->setValue(shown); });
+}
+
+const char *prefix(const QWidget *widget) {
+    const auto is = [widget](const QMetaObject &kind) { return kind.cast(widget) != nullptr; };
+    if (is(QComboBox::staticMetaObject))
+        return "combo_";
+    if (is(QCheckBox::staticMetaObject))
+        return "check_";
+    if (is(QAbstractSpinBox::staticMetaObject))
+        return "spin_";
+    if (is(QLineEdit::staticMetaObject) || is(QPlainTextEdit::staticMetaObject) || is(QTextEdit::staticMetaObject))
+        return "edit_";
+    if (is(QAbstractButton::staticMetaObject))
+        return "button_";
+    if (is(QLabel::staticMetaObject))
+        return "label_";
+    if (is(QAbstractItemView::staticMetaObject))
+        return "tree_";
+    if (is(QAbstractSlider::staticMetaObject))
+        return "slider_";
+    if (is(QGroupBox::staticMetaObject))
+        return "group_";
+    return "widget_";
+}
+
+QString snake_case(const QString &text) {
+    QString words;
+    for (const QChar c : text) {
+        if (c.isLetter() || c.isDigit())
+            words += c.toLower();
+        else if (c != '&') // marks the letter of the keyboard shortcut
+            words += ' ';
+    }
+    return words.simplified().replace(' ', '_');
+}
+
+} // namespace
+
+void fill(QComboBox *combo, qint64 data, Echo echo) {
+    const int index = combo->findData(data);
+    change(combo, echo == Echo::on_change && index >= 0, [&] { combo->setCurrentIndex(index); });
+}
+
+void fill(QSpinBox *spin, qint64 value, Echo echo) {
+    fill_range(spin, value, echo);
+}
+
+void fill(QDoubleSpinBox *spin, double value, Echo echo) {
+    fill_range(spin, value, echo);
+}
+
+void fill(QSlider *slider, qint64 value, Echo echo) {
+    fill_range(slider, value, echo);
+}
+
+void fill(QAbstractButton *check, bool checked, Echo echo) {
+    change(check, echo == Echo::on_change, [&] { check->setChecked(checked); });
+}
+
+QString control_name(const QWidget *widget, const QString &text) {
+    return prefix(widget) + snake_case(text);
+}
+
+void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
+    if (control->objectName().isEmpty())
+        named(control, label);
+    form->addRow(label, control); // makes the control the label's buddy
+    // Where the control is itself a label, the name belongs to the value.
+    if (QWidget *caption = form->labelForField(control); caption && !qobject_cast<QLabel *>(control))
+        named(caption, label);
+}
+
+QFormLayout *form_layout(QWidget *form) {
+    if (!form->layout())
+        return new QFormLayout(form);
+    if (auto *layout = qobject_cast<QFormLayout *>(form->layout()))
+        return layout;
+    throw std::invalid_argument("add_row needs a form layout or a widget without a layout");
+}
