@@ -100,7 +100,6 @@ public:
     std::weak_ptr<DeviceInfo> master_info; // the board that carries it
 
     QString get_combo_item() const;
-    QString description() const override;
 };
 
 // One enumerated device. make_device_info() gives the right one.
