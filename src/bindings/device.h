@@ -32,6 +32,15 @@ struct Identity {
 // same connection replaces this one, which then refuses every call.
 class Device {
 public:
+    static constexpr int FUNCTION_GET_IDENTITY = 255;
+
+    // When a callback with thresholds may fire. SMALLER and GREATER compare with the minimum.
+    static constexpr char THRESHOLD_OPTION_OFF = 'x';
+    static constexpr char THRESHOLD_OPTION_OUTSIDE = 'o';
+    static constexpr char THRESHOLD_OPTION_INSIDE = 'i';
+    static constexpr char THRESHOLD_OPTION_SMALLER = '<';
+    static constexpr char THRESHOLD_OPTION_GREATER = '>';
+
     Device(const std::string &uid, IPConnection &connection, const DeviceClass &device_class);
 
     // Works on any kind of device; every other call first checks once that the device is of this class.
