@@ -1,0 +1,25 @@
+#pragma once
+
+#include "simulator/simulated_device.h"
+
+#include <cmath>
+
+// What a device kind does beyond its tables: values that move, buttons, motors. Each kind has a file
+// devices/<kind>.cpp:
+//
+//     static const Behaviour temperature_v2("temperature_v2", [](SimulatedDevice &device) {
+//         device.live("get_temperature", [&] { return 2150 + 120 * wave(device, 90s); });
+//     });
+class Behaviour {
+public:
+    Behaviour(std::string_view kind, void (*equip)(SimulatedDevice &));
+
+    // Called for every device that is plugged in.
+    static void equip(SimulatedDevice &device);
+};
+
+// Swings smoothly between -1 and 1, never quite the same way twice.
+inline double wave(const SimulatedDevice &device, std::chrono::duration<double> period, double phase = 0) {
+    double angle = 2 * M_PI * (device.seconds() / period.count() + phase);
+    return 0.8 * std::sin(angle) + 0.2 * std::sin(angle * 4.236);
+}

@@ -1,0 +1,454 @@
+#include "simulated_device.h"
+
+#include "behaviour.h"
+#include "bindings/uid.h"
+#include "callback_schedule.h"
+#include "simulator.h"
+
+namespace {
+
+constexpr uint8_t CALLBACK_ENUMERATE = 253;
+constexpr std::string_view IDENTITY_FORM =
+    "uid:8s connected_uid:8s position:c hardware_version:3B firmware_version:3B device_identifier:H";
+
+Bytes to_bytes(const Payload &payload) {
+    return {payload.bytes.begin(), payload.bytes.begin() + payload.size};
+}
+
+uint32_t to_wire_uid(const std::string &uid) {
+    uint64_t value = base58decode(uid);
+    return value > UINT32_MAX ? uid64_to_uid32(value) : uint32_t(value);
+}
+
+// Characters for which a NUL would be no value at all.
+char get_start_character(std::string_view field) {
+    if (field == "option")
+        return 'x';
+    if (field == "direction")
+        return 'i';
+    if (field == "ns")
+        return 'N';
+    if (field == "ew")
+        return 'E';
+    if (field == "system_code")
+        return 'A';
+    return 'n'; // no parity, no group
+}
+
+// The fields of a function that moves one chunk of a longer sequence.
+struct ChunkForm {
+    std::string length, offset, data; // names; some sequences have a fixed length and no such field
+    size_t arguments_size = 0;        // in bytes, before those fields
+    size_t size = 0;                  // in items
+    char type = 0;
+
+    explicit ChunkForm(std::string_view form) {
+        while (!form.empty()) {
+            PayloadField field = take_field(form);
+            if (field.name.ends_with("_length"))
+                length = field.name;
+            else if (field.name.ends_with("_chunk_offset"))
+                offset = field.name;
+            else if (field.name.ends_with("_chunk_data"))
+                data = field.name, size = size_t(field.count), type = field.type;
+            else if (length.empty() && offset.empty())
+                arguments_size += size_t(field.size());
+        }
+    }
+
+    explicit operator bool() const { return !data.empty(); }
+
+    json cut(const json &items, size_t begin) const {
+        if (type == 'c')
+            return items.get_ref<const std::string &>().substr(begin, size);
+        size_t end = std::min(begin + size, items.size());
+        return json(json::array_t(items.begin() + std::ptrdiff_t(begin), items.begin() + std::ptrdiff_t(end)));
+    }
+};
+
+std::string get_stream_name(const FunctionInfo &function) {
+    return std::string(function.name.substr(0, function.name.rfind("_low_level")));
+}
+
+// The name under which the device gives back what was written.
+std::string get_reader_name(std::string name) {
+    if (name.starts_with("set_"))
+        return name.replace(0, 4, "get_");
+    if (size_t found = name.find("write_"); found != name.npos)
+        return name.replace(found, 6, "read_");
+    return name;
+}
+
+} // namespace
+
+SimulatedDevice::SimulatedDevice(Simulator &simulator, const DeviceClass &device_class, const std::string &uid,
+                                 const Placement &placement)
+    : simulator_(simulator),
+      class_(device_class),
+      rules_(DeviceRules::of(device_class)),
+      uid_(uid),
+      wire_uid_(to_wire_uid(uid)),
+      placement_(placement),
+      schedule_(std::make_unique<CallbackSchedule>(*this)) {
+    Behaviour::equip(*this);
+}
+
+SimulatedDevice::~SimulatedDevice() = default;
+
+const FunctionInfo &SimulatedDevice::find_function(std::string_view name) const {
+    if (const FunctionInfo *function = rules_.find_function(name))
+        return *function;
+    throw std::invalid_argument(std::string(class_.class_name) + " has no function " + std::string(name));
+}
+
+void SimulatedDevice::set(std::string_view name, const json &value, const json &arguments) {
+    simulator_.loop_.run([&] {
+        std::string low_level = std::string(name) + "_low_level";
+        bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
+        const FunctionInfo &function = find_function(stream ? low_level : name);
+        Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
+        if (stream) {
+            streams_[{std::string(name), key}] = {value};
+            return;
+        }
+
+        json whole = value;
+        if (value.is_object()) {
+            whole = payload_to_json(get_answer(function, key), function.response);
+            whole.update(value);
+        }
+        Bytes answer = to_bytes(json_to_payload(whole, function.response));
+        if (key.empty()) {
+            settings_.erase(function.id);
+            values_.erase(function.id);
+        } else {
+            settings_[function.id].erase(key);
+        }
+        values_[function.id][key] = std::move(answer);
+        changed(function, key);
+    });
+}
+
+json SimulatedDevice::get(std::string_view name, const json &arguments) {
+    return simulator_.loop_.run([&]() -> json {
+        std::string low_level = std::string(name) + "_low_level";
+        bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
+        const FunctionInfo &function = find_function(stream ? low_level : name);
+        Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
+        if (stream)
+            return streams_[{std::string(name), key}].items;
+        return payload_to_json(get_answer(function, key), function.response);
+    });
+}
+
+void SimulatedDevice::callback(std::string_view name, const json &values) {
+    simulator_.loop_.run([&] {
+        for (const CallbackInfo &callback : class_.callbacks) {
+            if (callback.name != name)
+                continue;
+            Payload payload = json_to_payload(values, callback.payload);
+            return simulator_.send_to_all(make_packet(callback.id, payload));
+        }
+        throw std::invalid_argument(std::string(class_.class_name) + " has no callback " + std::string(name));
+    });
+}
+
+std::vector<Request> SimulatedDevice::requests(std::string_view function) {
+    std::vector<Request> requests;
+    simulator_.loop_.run([&] {
+        for (const auto &entry : simulator_.log_) {
+            if (entry.device == this && (function.empty() || entry.function->name == function))
+                requests.push_back(entry.decode());
+        }
+    });
+    return requests;
+}
+
+Request SimulatedDevice::wait_for_request(std::string_view name, milliseconds timeout) {
+    const FunctionInfo &function = find_function(name);
+    std::optional<Request> request;
+    auto find_next = [&] {
+        return simulator_.loop_.run([&] {
+            size_t &awaited = awaited_[function.id];
+            size_t first = simulator_.logged_ - simulator_.log_.size();
+            for (size_t number = std::max(awaited, first); number < simulator_.logged_; ++number) {
+                const auto &entry = simulator_.log_[number - first];
+                if (entry.device == this && entry.function == &function) {
+                    request = entry.decode();
+                    awaited = number + 1;
+                    return true;
+                }
+            }
+            return false;
+        });
+    };
+    if (!simulator_.wait_for(find_next, timeout))
+        throw std::runtime_error("No request " + std::string(name) + " to " + uid_);
+    return *request;
+}
+
+void SimulatedDevice::misbehave(const Fault &fault, std::string_view function) {
+    simulator_.loop_.run([&] {
+        if (function.empty())
+            faults_.clear();
+        faults_[function.empty() ? -1 : find_function(function).id] = fault;
+    });
+}
+
+void SimulatedDevice::set_source(std::string_view name, Handler source) {
+    simulator_.loop_.run([&] { sources_.insert_or_assign(std::string(name), std::move(source)); });
+}
+
+void SimulatedDevice::set_handler(std::string_view function, Handler handler) {
+    simulator_.loop_.run([&] { handlers_.insert_or_assign(find_function(function).id, std::move(handler)); });
+}
+
+void SimulatedDevice::after(const std::string &name, milliseconds time, std::function<void()> f) {
+    simulator_.loop_.run([&] {
+        timers_[name] = simulator_.loop_.after(time, [this, name, f = std::move(f)] {
+            timers_.erase(name);
+            f();
+        });
+    });
+}
+
+void SimulatedDevice::every(const std::string &name, milliseconds interval, std::function<void()> f) {
+    simulator_.loop_.run([&] { tickers_[name] = simulator_.loop_.every(interval, std::move(f)); });
+}
+
+void SimulatedDevice::cancel(const std::string &name) {
+    simulator_.loop_.run([&] {
+        timers_.erase(name);
+        tickers_.erase(name);
+    });
+}
+
+int SimulatedDevice::remaining(const std::string &name) {
+    return simulator_.loop_.run([&] {
+        auto found = timers_.find(name);
+        return found == timers_.end() ? 0 : int(std::chrono::ceil<milliseconds>(found->second.remaining()).count());
+    });
+}
+
+double SimulatedDevice::seconds() const {
+    return std::chrono::duration<double>(EventLoop::Clock::now() - simulator_.start_).count();
+}
+
+void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint8_t> packet) {
+    int id = packet[5];
+    bool response_expected = packet[6] & 8;
+    auto answer = [this, header = Bytes(packet.begin(), packet.begin() + 8), client](Bytes payload, int error) {
+        Bytes response = make_packet(header[5], payload);
+        response[6] = header[6];
+        response[7] = uint8_t(error << 6);
+        simulator_.server_->send(client, response);
+    };
+
+    const FunctionInfo *function = rules_.find_function(id);
+    if (!function) {
+        if (response_expected)
+            answer({}, 2);
+        return;
+    }
+    Bytes arguments(packet.begin() + 8, packet.end());
+    if (arguments.size() != size_t(payload_size(function->request))) {
+        if (response_expected)
+            answer({}, 1);
+        return;
+    }
+    simulator_.log({EventLoop::Clock::now(), client.number, this, function, arguments, response_expected});
+
+    auto found = faults_.find(id);
+    if (found == faults_.end())
+        found = faults_.find(-1);
+    Fault fault = found == faults_.end() ? Fault() : found->second;
+    if (fault.silent)
+        return;
+
+    int error = fault.error_code;
+    Bytes payload;
+    if (error == 0) {
+        try {
+            payload = execute(*function, arguments);
+        } catch (const Refusal &refusal) {
+            error = refusal.error_code;
+        }
+    }
+    if (function->response.empty() && !response_expected)
+        return;
+    payload.resize(payload.size() - std::min(payload.size(), size_t(fault.missing_bytes)));
+    if (fault.delay == 0ms)
+        return answer(payload, error);
+    after("answer " + std::to_string(simulator_.logged_), fault.delay, [=] { answer(payload, error); });
+}
+
+Bytes SimulatedDevice::execute(const FunctionInfo &function, const Bytes &arguments) {
+    if (function.response.empty())
+        store(function, arguments);
+    if (auto handler = handlers_.find(function.id); handler != handlers_.end()) {
+        json result = handler->second(payload_to_json(arguments, function.request));
+        return to_bytes(json_to_payload(result, function.response));
+    }
+    if (function.name == "reset")
+        simulator_.restart(*this);
+    if (function.name.ends_with("_low_level")) {
+        if (ChunkForm(function.request))
+            return write_chunk(function, arguments);
+        if (ChunkForm(function.response))
+            return read_chunk(function, arguments);
+    }
+    return get_answer(function, arguments);
+}
+
+Bytes SimulatedDevice::get_answer(const FunctionInfo &function, const Bytes &arguments) const {
+    static const Bytes EVERY;
+    for (const Answers *answers : {&settings_, &values_}) {
+        auto of_function = answers->find(function.id);
+        if (of_function == answers->end())
+            continue;
+        for (const Bytes *key : {&arguments, &EVERY}) {
+            if (auto found = of_function->second.find(*key); found != of_function->second.end())
+                return found->second;
+        }
+    }
+    if (auto source = sources_.find(function.name); source != sources_.end()) {
+        json result = source->second(payload_to_json(arguments, function.request));
+        return to_bytes(json_to_payload(result, function.response));
+    }
+    return get_start_answer(function);
+}
+
+Bytes SimulatedDevice::get_start_answer(const FunctionInfo &function) const {
+    static const std::map<std::string_view, json> START_VALUES = {
+        {"get_bootloader_mode", 1},   {"get_status_led_config", 3}, {"is_status_led_enabled", true},
+        {"get_debounce_period", 100}, {"get_chip_temperature", 31},
+    };
+    if (function.name == "get_identity")
+        return to_bytes(json_to_payload(get_identity(), IDENTITY_FORM));
+    if (function.name == "read_uid")
+        return to_bytes(json_to_payload(wire_uid_, function.response));
+    if (auto found = START_VALUES.find(function.name); found != START_VALUES.end())
+        return to_bytes(json_to_payload(found->second, function.response));
+
+    Bytes answer;
+    for (std::string_view form = function.response; !form.empty();) {
+        PayloadField field = take_field(form);
+        answer.insert(answer.end(), size_t(field.size()),
+                      field.type == 'c' ? uint8_t(get_start_character(field.name)) : uint8_t(0));
+    }
+    return answer;
+}
+
+void SimulatedDevice::store(const FunctionInfo &function, const Bytes &request) {
+    const DeviceRules::Setter &setter = rules_.find_setter(function);
+    if (!setter.getter)
+        return;
+    const FunctionInfo &getter = *setter.getter;
+    Bytes arguments, answer;
+    if (setter.state) {
+        arguments = request;
+        // Where the answer is a number, 0 means on.
+        answer = {uint8_t(getter.response == "!" ? *setter.state : !*setter.state)};
+    } else if (setter.exact) {
+        auto middle = request.begin() + payload_size(getter.request);
+        arguments.assign(request.begin(), middle);
+        answer.assign(middle, request.end());
+    } else {
+        json values = payload_to_json(request, function.request);
+        if (!getter.request.empty())
+            arguments = to_bytes(json_to_payload(values, getter.request));
+        json result = payload_to_json(get_answer(getter, arguments), getter.response);
+        if (result.contains("active"))
+            result["active"] = true;
+        for (auto &[name, value] : result.items())
+            value = values.value(name, value);
+        answer = to_bytes(json_to_payload(result, getter.response));
+    }
+    settings_[getter.id][arguments] = std::move(answer);
+    changed(getter, arguments);
+}
+
+void SimulatedDevice::changed(const FunctionInfo &getter, const Bytes &arguments) {
+    schedule_->changed(getter, arguments);
+}
+
+Bytes SimulatedDevice::read_chunk(const FunctionInfo &function, const Bytes &arguments) {
+    ChunkForm form(function.response);
+    json chunk = payload_to_json(get_answer(function, arguments), function.response);
+    auto found = streams_.find({get_stream_name(function), arguments});
+    if (found == streams_.end())
+        found = streams_.find({get_stream_name(function), {}});
+    if (found == streams_.end() || found->second.items.empty()) {
+        if (form.length.empty())
+            chunk[form.offset] = 65535; // nothing there yet
+        return to_bytes(json_to_payload(chunk, function.response));
+    }
+
+    Stream &stream = found->second;
+    size_t length = form.type == 'c' ? stream.items.get_ref<const std::string &>().size() : stream.items.size();
+    if (!form.length.empty())
+        chunk[form.length] = length;
+    chunk[form.offset] = stream.offset;
+    chunk[form.data] = form.cut(stream.items, stream.offset);
+    stream.offset += form.size;
+    if (stream.offset >= length)
+        stream.offset = 0;
+    return to_bytes(json_to_payload(chunk, function.response));
+}
+
+Bytes SimulatedDevice::write_chunk(const FunctionInfo &function, const Bytes &request) {
+    ChunkForm form(function.request);
+    json chunk = payload_to_json(request, function.request);
+    size_t length = chunk[form.length], offset = chunk[form.offset];
+    size_t written = std::min(length - std::min(offset, length), form.size);
+
+    std::pair key(get_stream_name(function),
+                  Bytes(request.begin(), request.begin() + std::ptrdiff_t(form.arguments_size)));
+    json &items = streams_[key].items;
+    if (offset == 0)
+        items = form.type == 'c' ? json("") : json::array();
+    if (form.type == 'c') {
+        items.get_ref<std::string &>() += chunk[form.data].get_ref<const std::string &>().substr(0, written);
+    } else {
+        for (size_t i = 0; i < written; ++i)
+            items.push_back(chunk[form.data][i]);
+    }
+    if (offset + written >= length)
+        streams_[{get_reader_name(key.first), key.second}] = {items};
+    if (function.name == "write_low_level")
+        return {uint8_t(written)};
+    return get_answer(function, request);
+}
+
+void SimulatedDevice::reset() {
+    settings_.clear();
+    timers_.clear();
+    schedule_->clear();
+}
+
+json SimulatedDevice::get_identity() const {
+    return {{"uid", uid_},
+            {"connected_uid", placement_.parent},
+            {"position", std::string(1, placement_.position)},
+            {"hardware_version", placement_.hardware},
+            {"firmware_version", placement_.firmware},
+            {"device_identifier", placement_.identifier ? placement_.identifier : std::abs(class_.identifier)}};
+}
+
+Bytes SimulatedDevice::make_packet(int function_id, std::span<const uint8_t> payload) const {
+    Bytes packet(8 + payload.size());
+    for (int i = 0; i < 4; ++i)
+        packet[size_t(i)] = uint8_t(wire_uid_ >> (8 * i));
+    packet[4] = uint8_t(packet.size());
+    packet[5] = uint8_t(function_id);
+    std::copy(payload.begin(), payload.end(), packet.begin() + 8);
+    return packet;
+}
+
+void SimulatedDevice::announce(int enumeration_type) {
+    Payload payload = json_to_payload(get_identity(), IDENTITY_FORM);
+    if (enumeration_type == ENUMERATION_TYPE_DISCONNECTED) // only the UID is known of a device that is gone
+        std::fill(payload.bytes.begin() + 8, payload.bytes.end(), uint8_t(0));
+    payload.bytes[size_t(payload.size++)] = uint8_t(enumeration_type);
+    simulator_.send_to_all(make_packet(CALLBACK_ENUMERATE, payload));
+}

@@ -1,0 +1,155 @@
+#pragma once
+
+#include "device_rules.h"
+#include "event_loop.h"
+#include "packet_server.h"
+#include "payload_json.h"
+
+class CallbackSchedule;
+class Simulator;
+
+using namespace std::chrono_literals;
+using std::chrono::milliseconds;
+
+// Where a device sits and what it says of itself.
+struct Placement {
+    std::string parent = "0"; // UID of the board that it is plugged into
+    char position = 0;        // port or place in the stack; 0 takes the next free one
+    std::array<uint8_t, 3> firmware = {2, 4, 10}, hardware = {1, 0, 0};
+    int identifier = 0; // when it should be that of another kind
+};
+
+// How a device treats a request.
+struct Fault {
+    bool silent = false;
+    milliseconds delay{0};
+    int error_code = 0;    // 1 invalid parameter, 2 not supported, 3 unknown error
+    int missing_bytes = 0; // by which the answer is too short
+};
+
+// Thrown by a handler to answer with an error code.
+struct Refusal {
+    int error_code;
+};
+
+// A request as it arrived. Values are as in payload_to_json: a single argument is the bare value.
+struct Request {
+    EventLoop::Clock::time_point time;
+    int client; // counted from 1
+    std::string uid, function;
+    json values;
+    bool response_expected;
+};
+
+// One device behind the simulated daemon. From the tables of its kind alone it answers every function, stores what
+// setters write and sends callbacks as they are configured. Every function may be called from any thread.
+class SimulatedDevice {
+public:
+    ~SimulatedDevice();
+
+    const std::string &uid() const { return uid_; }
+    const DeviceClass &device_class() const { return class_; }
+
+    // What a getter answers, for all arguments or for certain ones. An object may leave out fields, which then stay.
+    // Streams are set as a whole, by their high-level name: set("get_spectrum", {1, 2, 3}).
+    void set(std::string_view function, const json &value, const json &arguments = nullptr);
+    json get(std::string_view function, const json &arguments = nullptr);
+
+    // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77).
+    void callback(std::string_view name, const json &values = json::array());
+
+    // The requests to this device or to one of its functions, oldest first.
+    std::vector<Request> requests(std::string_view function = {});
+    // Waits for the next request to the function that no earlier call has returned. Throws if none comes in time.
+    Request wait_for_request(std::string_view function, milliseconds timeout = 5s);
+
+    // Misbehaves from now on, for one function or for all. misbehave({}) makes up for everything.
+    void misbehave(const Fault &fault, std::string_view function = {});
+
+    // For the files in devices/, and for tests that need more than values.
+
+    // Computes what a getter answers, or what a periodic callback carries, as long as nobody has set it.
+    template <class F> void live(std::string_view name, F f) { set_source(name, make_handler(std::move(f))); }
+    // Answers a function in place of the tables. For a function without answer it runs after the values were stored.
+    template <class F> void on(std::string_view function, F f) { set_handler(function, make_handler(std::move(f))); }
+
+    // Timers go by their name: a new one replaces the old. A reset ends those that run once.
+    void after(const std::string &name, milliseconds time, std::function<void()> f);
+    void every(const std::string &name, milliseconds interval, std::function<void()> f);
+    void cancel(const std::string &name);
+    int remaining(const std::string &name); // in milliseconds
+
+    // Since the simulator started.
+    double seconds() const;
+
+private:
+    using Handler = std::function<json(const json &arguments)>;
+    // By function id and arguments. No arguments stand for all.
+    using Answers = std::map<int, std::map<Bytes, Bytes>>;
+
+    // A sequence that is longer than a packet, and how far it was read.
+    struct Stream {
+        json items;
+        size_t offset = 0;
+    };
+
+    SimulatedDevice(Simulator &simulator, const DeviceClass &device_class, const std::string &uid,
+                    const Placement &placement);
+
+    template <class F> static Handler make_handler(F f) {
+        return [f = std::move(f)](const json &arguments) mutable -> json {
+            auto call = [&] {
+                if constexpr (std::is_invocable_v<F &, const json &>)
+                    return f(arguments);
+                else
+                    return f();
+            };
+            if constexpr (std::is_void_v<decltype(call())>)
+                return call(), nullptr;
+            else
+                return call();
+        };
+    }
+
+    void set_source(std::string_view name, Handler source);
+    void set_handler(std::string_view function, Handler handler);
+
+    const FunctionInfo &find_function(std::string_view name) const;
+    void receive(PacketServer::Client &client, std::span<const uint8_t> packet);
+    Bytes execute(const FunctionInfo &function, const Bytes &arguments);
+    Bytes get_answer(const FunctionInfo &function, const Bytes &arguments) const;
+    Bytes get_start_answer(const FunctionInfo &function) const;
+    void store(const FunctionInfo &setter, const Bytes &arguments);
+    void changed(const FunctionInfo &getter, const Bytes &arguments);
+    Bytes read_chunk(const FunctionInfo &function, const Bytes &arguments);
+    Bytes write_chunk(const FunctionInfo &function, const Bytes &arguments);
+    void reset();
+
+    static constexpr int ENUMERATION_TYPE_AVAILABLE = 0, ENUMERATION_TYPE_CONNECTED = 1,
+                         ENUMERATION_TYPE_DISCONNECTED = 2;
+
+    json get_identity() const;
+    Bytes make_packet(int function_id, std::span<const uint8_t> payload) const;
+    void announce(int enumeration_type);
+
+    Simulator &simulator_;
+    const DeviceClass &class_;
+    const DeviceRules &rules_;
+    const std::string uid_;
+    const uint32_t wire_uid_;
+    Placement placement_;
+    bool plugged_ = true;
+
+    Answers settings_; // by clients, forgotten on reset
+    Answers values_;   // by the test or the device's own file
+    std::map<std::string, Handler, std::less<>> sources_;
+    std::map<int, Handler> handlers_;
+    std::map<std::pair<std::string, Bytes>, Stream> streams_; // by high-level name and arguments
+    std::map<std::string, EventLoop::Timer> timers_, tickers_;
+    std::unique_ptr<CallbackSchedule> schedule_;
+    std::map<int, Fault> faults_;   // under -1 for every function
+    std::map<int, size_t> awaited_; // number of the last request that wait_for_request returned
+
+    friend class CallbackSchedule;
+    friend class Simulator;
+};

@@ -1,0 +1,256 @@
+#include "simulator.h"
+
+#include <QMessageAuthenticationCode>
+#include <random>
+
+namespace {
+
+constexpr uint32_t DAEMON_UID = 1;
+constexpr size_t LOG_SIZE = 100'000;
+
+constexpr FunctionInfo BROADCASTS[] = {
+    {254, "enumerate", "", "", RESPONSE_EXPECTED_FALSE},
+    {128, "disconnect_probe", "", "", RESPONSE_EXPECTED_FALSE},
+};
+constexpr FunctionInfo DAEMON_FUNCTIONS[] = {
+    {1, "get_authentication_nonce", "", "4B", RESPONSE_EXPECTED_ALWAYS_TRUE},
+    {2, "authenticate", "client_nonce:4B digest:20B", "", RESPONSE_EXPECTED_TRUE},
+};
+
+Bytes make_nonce() {
+    std::random_device random;
+    uint32_t value = random();
+    return {uint8_t(value), uint8_t(value >> 8), uint8_t(value >> 16), uint8_t(value >> 24)};
+}
+
+} // namespace
+
+Simulator::Simulator(int port) {
+    server_ = loop_.run([&] {
+        return std::make_unique<PacketServer>(
+            loop_, port, [this](auto &client, auto packet) { receive(client, packet); }, [this] { notify(); });
+    });
+}
+
+Simulator::~Simulator() {
+    loop_.run([&] {
+        server_->listen(false);
+        server_->close_all();
+    });
+    loop_.stop();
+}
+
+const DeviceClass &Simulator::find_kind(int identifier) {
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->identifier == identifier)
+            return *kind;
+    }
+    throw std::invalid_argument("No device kind " + std::to_string(identifier));
+}
+
+SimulatedDevice &Simulator::plug(std::string_view kind, const std::string &uid, const Placement &placement) {
+    for (const DeviceClass *device_class : device_classes()) {
+        if (device_class->url_part == kind)
+            return plug(*device_class, uid, placement);
+    }
+    throw std::invalid_argument("No device kind " + std::string(kind));
+}
+
+SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid, const Placement &placement) {
+    return loop_.run([&]() -> SimulatedDevice & {
+        Placement place = placement;
+        if (place.position == 0)
+            place.position = find_free_position(kind, place.parent);
+        std::unique_ptr<SimulatedDevice> device(new SimulatedDevice(*this, kind, uid, place));
+        if (!plugged_.emplace(device->wire_uid_, device.get()).second)
+            throw std::invalid_argument("UID " + uid + " is taken");
+        devices_.push_back(std::move(device));
+        devices_.back()->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
+        return *devices_.back();
+    });
+}
+
+void Simulator::unplug(const std::string &uid) {
+    loop_.run([&] {
+        for (SimulatedDevice *device : get_branch(uid)) {
+            device->reset();
+            device->tickers_.clear();
+            device->plugged_ = false;
+            plugged_.erase(device->wire_uid_);
+            device->announce(SimulatedDevice::ENUMERATION_TYPE_DISCONNECTED);
+        }
+    });
+}
+
+SimulatedDevice &Simulator::device(const std::string &uid) {
+    return loop_.run([&]() -> SimulatedDevice & { return *get_branch(uid).back(); });
+}
+
+void Simulator::set_secret(const std::string &secret) {
+    loop_.run([&] { secret_ = secret; });
+}
+
+std::vector<Request> Simulator::requests() {
+    std::vector<Request> requests;
+    loop_.run([&] {
+        for (const LogEntry &entry : log_)
+            requests.push_back(entry.decode());
+    });
+    return requests;
+}
+
+bool Simulator::wait_for(const std::function<bool()> &condition, milliseconds timeout) {
+    auto deadline = EventLoop::Clock::now() + timeout;
+    for (;;) {
+        std::unique_lock lock(change_mutex_);
+        size_t seen = changes_;
+        lock.unlock();
+        if (condition())
+            return true;
+        lock.lock();
+        if (!changed_.wait_until(lock, deadline, [&] { return changes_ != seen; }))
+            return false;
+    }
+}
+
+int Simulator::client_count() {
+    return loop_.run([&] { return server_->client_count(); });
+}
+
+void Simulator::close_connections() {
+    loop_.run([&] { server_->close_all(); });
+}
+
+void Simulator::refuse_connections(bool refuse) {
+    loop_.run([&] { server_->listen(!refuse); });
+}
+
+void Simulator::set_manners(const PacketServer::Manners &manners) {
+    loop_.run([&] { server_->set_manners(manners); });
+}
+
+void Simulator::send(const Bytes &bytes) {
+    loop_.run([&] { server_->send_to_all(bytes); });
+}
+
+Request Simulator::LogEntry::decode() const {
+    return {time,
+            client,
+            device ? device->uid() : "",
+            std::string(function->name),
+            payload_to_json(arguments, function->request),
+            response_expected};
+}
+
+void Simulator::receive(PacketServer::Client &client, std::span<const uint8_t> packet) {
+    uint32_t uid = packet[0] | packet[1] << 8 | packet[2] << 16 | uint32_t(packet[3]) << 24;
+    if (uid == DAEMON_UID)
+        return authenticate(client, packet);
+    if (!secret_.empty() && !client.authenticated)
+        return;
+    if (uid != 0) {
+        if (auto device = plugged_.find(uid); device != plugged_.end())
+            device->second->receive(client, packet);
+        return;
+    }
+    for (const FunctionInfo &function : BROADCASTS) {
+        if (function.id == packet[5])
+            log({EventLoop::Clock::now(), client.number, nullptr, &function, {}, bool(packet[6] & 8)});
+    }
+    if (packet[5] == BROADCASTS[0].id) {
+        for (auto &device : devices_) {
+            if (device->plugged_)
+                device->announce(SimulatedDevice::ENUMERATION_TYPE_AVAILABLE);
+        }
+    }
+}
+
+void Simulator::authenticate(PacketServer::Client &client, std::span<const uint8_t> packet) {
+    Bytes arguments(packet.begin() + 8, packet.end());
+    for (const FunctionInfo &function : DAEMON_FUNCTIONS) {
+        if (function.id == packet[5] && arguments.size() == size_t(payload_size(function.request)))
+            log({EventLoop::Clock::now(), client.number, nullptr, &function, arguments, bool(packet[6] & 8)});
+    }
+
+    Bytes answer(packet.begin(), packet.begin() + 8);
+    if (packet[5] == 1) {
+        client.nonce = make_nonce();
+        answer.insert(answer.end(), client.nonce.begin(), client.nonce.end());
+    } else {
+        QMessageAuthenticationCode code(QCryptographicHash::Sha1, QByteArray::fromStdString(secret_));
+        Bytes nonces = client.nonce;
+        nonces.insert(nonces.end(), arguments.begin(),
+                      arguments.begin() + std::min<std::ptrdiff_t>(4, std::ssize(arguments)));
+        code.addData(reinterpret_cast<const char *>(nonces.data()), int(nonces.size()));
+        QByteArray digest = code.result();
+        client.authenticated = packet[5] == 2 && !secret_.empty() && client.nonce.size() == 4 &&
+                               arguments.size() == 24 &&
+                               std::equal(arguments.begin() + 4, arguments.end(), digest.begin(), digest.end(),
+                                          [](uint8_t a, char b) { return a == uint8_t(b); });
+        client.nonce.clear();
+        if (!client.authenticated)
+            return server_->close(client);
+    }
+    answer[4] = uint8_t(answer.size());
+    server_->send(client, answer);
+}
+
+void Simulator::restart(const SimulatedDevice &device) {
+    auto branch = get_branch(device.uid());
+    for (auto part = branch.rbegin(); part != branch.rend(); ++part) {
+        (*part)->reset();
+        (*part)->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
+    }
+}
+
+void Simulator::log(LogEntry entry) {
+    log_.push_back(std::move(entry));
+    ++logged_;
+    if (log_.size() > LOG_SIZE)
+        log_.pop_front();
+    notify();
+}
+
+void Simulator::notify() {
+    {
+        std::lock_guard lock(change_mutex_);
+        ++changes_;
+    }
+    changed_.notify_all();
+}
+
+char Simulator::find_free_position(const DeviceClass &kind, const std::string &parent) const {
+    if (kind.class_name.starts_with("QuorbHAT"))
+        return 'i';
+    bool board = !kind.class_name.starts_with("Quorblet");
+    char position = !board ? 'a' : parent == "0" ? '0' : '1';
+    auto is_here = [&](const auto &device) {
+        return device->plugged_ && device->placement_.parent == parent && device->placement_.position == position;
+    };
+    while (parent != "0" && std::any_of(devices_.begin(), devices_.end(), is_here))
+        ++position;
+    return position;
+}
+
+std::vector<SimulatedDevice *> Simulator::get_branch(const std::string &uid) const {
+    std::vector<SimulatedDevice *> branch;
+    SimulatedDevice *root = nullptr;
+    for (const auto &device : devices_) {
+        if (!device->plugged_)
+            continue;
+        if (device->uid() == uid)
+            root = device.get();
+        if (device->placement_.parent == uid) {
+            auto children = get_branch(device->uid());
+            branch.insert(branch.end(), children.begin(), children.end());
+        }
+    }
+    if (!root)
+        throw std::invalid_argument("No device " + uid);
+    branch.push_back(root);
+    return branch;
+}
+
+void Simulator::send_to_all(std::span<const uint8_t> packet) {
+    server_->send_to_all(packet, !secret_.empty());
+}
