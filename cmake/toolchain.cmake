@@ -6,6 +6,9 @@ add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_MESSAGELOGCONTEXT)
 if(QUORBV_SANITIZE)
     add_compile_options(-fsanitize=${QUORBV_SANITIZE} -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${QUORBV_SANITIZE})
+    if(QUORBV_SANITIZE MATCHES thread AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+        add_compile_options(-Wno-tsan) # Asio's fences, which the sanitizer doesn't need
+    endif()
 endif()
 
 find_program(CCACHE ccache)

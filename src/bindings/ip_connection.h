@@ -8,6 +8,7 @@
 #include <string>
 
 class ConnectionCore;
+struct ConnectionTiming;
 
 // One TCP connection to the device daemon or to a main board's network extension. It finds the answers to the devices'
 // requests, delivers callbacks, notices a dead peer and reconnects by itself. Every function may be called from any
@@ -34,7 +35,8 @@ public:
     static constexpr Callback<Identity, uint8_t> CALLBACK_ENUMERATE{253}; // with the enumeration type
 
     IPConnection();
-    ~IPConnection();
+    explicit IPConnection(const ConnectionTiming &timing); // for tests, which can't wait
+    ~IPConnection();                                       // calls no handler any more
     IPConnection(const IPConnection &) = delete;
     IPConnection &operator=(const IPConnection &) = delete;
 
@@ -61,6 +63,10 @@ public:
     void register_callback(Callback<int> callback, std::function<void(int reason)> handler);
     void register_callback(Callback<Identity, uint8_t> callback,
                            std::function<void(const Identity &identity, int enumeration_type)> handler);
+
+    // What becomes of an exception that leaves a handler of any connection. The hook is called in its catch block; at
+    // first it prints. Set it before the first connect().
+    static void set_exception_hook(std::function<void()> hook);
 
     // A counter of one, for threads that wait until a handler lets them go.
     void wait();

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "connection_core.h"
+
+#include <map>
+
+// What all handles of one device share.
+class DeviceCore : public std::enable_shared_from_this<DeviceCore> {
+public:
+    DeviceCore(const std::string &uid_string, std::shared_ptr<ConnectionCore> connection,
+               const DeviceClass &device_class);
+    ~DeviceCore() { connection->remove_device(*this); }
+
+    Payload request(const FunctionInfo &function, std::span<const uint8_t> payload);
+    Identity get_identity();
+
+    void check_validity();
+
+    const std::shared_ptr<ConnectionCore> connection;
+    const DeviceClass &device_class;
+    const std::string uid_string;
+    const uint32_t uid;
+
+    std::atomic<bool> replaced = false;
+    std::array<std::atomic<ResponseExpected>, 256> response_expected{};
+    std::mutex stream_mutex;
+
+private:
+    void check_not_replaced() const;
+
+    enum IdentifierCheck {
+        DEVICE_IDENTIFIER_CHECK_PENDING,
+        DEVICE_IDENTIFIER_CHECK_MATCH,
+        DEVICE_IDENTIFIER_CHECK_MISMATCH
+    };
+
+    std::mutex device_identifier_mutex_;
+    std::atomic<IdentifierCheck> device_identifier_check_ = DEVICE_IDENTIFIER_CHECK_PENDING;
+    std::string wrong_device_display_name_;
+
+    friend class ConnectionCore;
+
+    struct Handler {
+        ConnectionCore::PayloadHandler call;
+        size_t payload_size;
+    };
+    struct PendingRequest {
+        int function_id, sequence_number;
+        std::condition_variable answered;
+        bool has_answer = false;
+        int error_code = 0;
+        Payload answer;
+    };
+
+    std::mutex request_mutex_; // one request at a time waits for its answer
+
+    // From here on the connection's mutex is the guard.
+    void take_answer(std::span<const uint8_t> packet);
+    bool handles(int callback_id) const { return handlers_.contains(callback_id) || handlers_.contains(-callback_id); }
+
+    PendingRequest *pending_request_ = nullptr;
+    std::map<int, std::shared_ptr<const Handler>> handlers_;
+};

@@ -1,0 +1,98 @@
+#include "tcp_socket.h"
+
+#define ASIO_STANDALONE
+#include <asio.hpp>
+
+#include <mutex>
+#include <thread>
+
+using asio::ip::tcp;
+
+struct TcpSocket::State {
+    asio::io_context context; // runs only while connecting
+    tcp::socket socket{context};
+    std::error_code connect_error;
+
+    std::mutex mutex;
+    bool connected = false, shut_down = false;
+};
+
+TcpSocket::TcpSocket() : state_(std::make_shared<State>()) {}
+
+TcpSocket::~TcpSocket() = default;
+
+std::error_code TcpSocket::connect(const std::string &host, int port, std::chrono::milliseconds time_limit) {
+    State &state = *state_;
+    state.connect_error = asio::error::timed_out;
+    auto wait_for_lookup = asio::make_work_guard(state.context);
+
+    // Nothing can interrupt the system's name lookup. Its thread shares the state, so that we need not wait for it.
+    std::thread lookup([shared = state_, host, port] {
+        asio::io_context context;
+        std::error_code error;
+        auto endpoints = tcp::resolver(context).resolve(tcp::v4(), host, std::to_string(port),
+                                                        tcp::resolver::numeric_service, error);
+        asio::post(shared->context, [&state = *shared, error, endpoints] {
+            auto finish = [&state](std::error_code error, const tcp::endpoint & = {}) {
+                state.connect_error = error;
+                state.context.stop();
+            };
+            if (error)
+                finish(error);
+            else
+                asio::async_connect(state.socket, endpoints, finish);
+        });
+    });
+    lookup.detach();
+    state.context.run_for(time_limit);
+
+    if (state.connect_error)
+        return state.connect_error;
+    std::error_code error;
+    state.socket.set_option(tcp::no_delay(true), error);
+    state.socket.native_non_blocking(false, error);
+#ifdef _WIN32
+    // There shut_down() does not wake a thread that reads.
+    state.socket.set_option(asio::detail::socket_option::integer<SOL_SOCKET, SO_RCVTIMEO>(100), error);
+#endif
+    std::lock_guard lock(state.mutex);
+    state.connected = true;
+    return state.shut_down ? asio::error::operation_aborted : std::error_code();
+}
+
+size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {
+    for (;;) {
+        size_t count = state_->socket.read_some(asio::buffer(buffer.data(), buffer.size()), error);
+        if (error == asio::error::eof)
+            error.clear();
+        else if (error == asio::error::interrupted)
+            continue;
+#ifdef _WIN32
+        else if (error == asio::error::timed_out) {
+            std::lock_guard lock(state_->mutex);
+            if (!state_->shut_down)
+                continue;
+        }
+#endif
+        return count;
+    }
+}
+
+std::error_code TcpSocket::write(std::span<const uint8_t> bytes) {
+    while (!bytes.empty()) {
+        std::error_code error;
+        bytes = bytes.subspan(state_->socket.write_some(asio::buffer(bytes.data(), bytes.size()), error));
+        if (error && error != asio::error::interrupted)
+            return error;
+    }
+    return {};
+}
+
+void TcpSocket::shut_down() {
+    std::lock_guard lock(state_->mutex);
+    state_->shut_down = true;
+    state_->context.stop();
+    std::error_code ignored; // the peer may have been faster
+    if (state_->connected)
+        state_->socket.shutdown(tcp::socket::shutdown_both, ignored);
+}
