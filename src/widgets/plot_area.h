@@ -1,0 +1,87 @@
+#pragma once
+
+#include <limits>
+#include <span>
+#include <vector>
+
+#include <QPointer>
+#include <QWidget>
+
+#include "widgets/plot_curves.h"
+#include "widgets/plot_scale.h"
+
+// Paints the curves on their canvas.
+class CurveArea : public QWidget {
+public:
+    CurveArea(const PlotCurves &curves, const std::vector<CurveConfig> &configs, const PlotOptions &options,
+              QWidget *parent);
+
+    double value_left() const { return value_left_; }
+    bool set_value_left(double x); // the x at the left edge; false if it was there already
+    void set_y_range(double min, double max);
+    void repaint_from(double x); // from the point at x to the right edge
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    double pixel_x(double x) const { return (x - value_left_) * width() / x_diff_; }
+    double pixel_y(double y) const;
+
+    const PlotCurves &curves_;
+    std::vector<QColor> colors_;
+    QColor canvas_color_;
+    double x_diff_, value_left_ = 0, y_min_ = -1, y_max_ = 1;
+};
+
+// The drawing surface of a plot: axes around the curves.
+class Plot : public QWidget {
+    Q_OBJECT
+
+public:
+    Plot(const QString &y_scale_title_text, const std::vector<CurveConfig> &configs, const PlotOptions &options,
+         QWidget *parent);
+
+    // Points show at the next refresh(), which repaints no more than they touch.
+    void add_point(size_t curve, double x, PlotValue y);
+    void interrupt(size_t curve) { curves_.interrupt(curve); }
+    void refresh();
+
+    void set_data(size_t curve, std::span<const double> x, std::span<const double> y);
+    void set_visible(size_t curve, bool visible);
+    void clear();
+
+    void set_x_scale(double step_size, int step_subdivision_count);
+    void set_fixed_y_scale(const TickConfig &ticks);
+    void add_y_scale_sibling(Plot *other); // this plot's curves begin no further left than the other's
+
+    const PlotCurves &curves() const { return curves_; }
+    const TickConfig &y_ticks() const { return y_scale_.ticks(); }
+    QRect curve_rect() const { return curve_area_->geometry(); }
+    int legend_offset() const; // from the top to where a legend beside the plot is level with the y axis
+
+    QSize sizeHint() const override { return {600, 300}; }
+
+signals:
+    void total_width_changed(); // of the y scale
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+private:
+    void set_y_ticks(const TickConfig &ticks);
+    void arrange();
+
+    PlotCurves curves_;
+    XScale x_scale_;
+    YScale y_scale_;
+    CurveArea *curve_area_;
+    PlotOptions options_;
+    int canvas_margin_;
+    double changed_from_ = std::numeric_limits<double>::infinity(); // x of the oldest point that a new line begins at
+    bool y_scale_fixed_ = false;
+    int y_scale_own_width_ = 0, y_scale_width_ = 0; // without and with the padding that aligns it with its siblings
+    std::vector<QPointer<Plot>> y_scale_siblings_;
+};

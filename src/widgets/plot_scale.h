@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QFont>
+#include <QPainter>
+#include <QString>
+
+#include "widgets/plot_curves.h"
+
+// The marks of an axis: a major tick with its number every step, minor ticks between them.
+struct TickConfig {
+    double value_min, value_max, step_size;
+    int step_subdivision_count;
+    bool operator==(const TickConfig &) const = default;
+};
+
+// The round range and the step that show these values with four to eight major ticks.
+TickConfig find_y_ticks(PlotCurves::Range values, double resolution, bool integers);
+
+// What both axes have in common: fonts, lengths of ticks, texts of numbers.
+class Scale {
+public:
+    explicit Scale(const QString &title) : title_text_(title) {}
+    void set_font(const QFont &font); // of the numbers; the title is larger and bold
+    int tick_label_height() const;
+
+protected:
+    static constexpr int AXIS_LINE_THICKNESS = 1;
+    static constexpr int TICK_MARK_SIZE_SMALL = 5, TICK_MARK_SIZE_MEDIUM = 7, TICK_MARK_SIZE_LARGE = 9;
+
+    static int tick_mark_size(int position, int subdivision_count);
+    static QString tick_text(double value, double step_size);
+    int half_digit_width() const;
+    int title_height(int wrapping_width) const;
+
+    QString title_text_;
+    QFont tick_font_, title_font_;
+};
+
+class XScale : public Scale {
+public:
+    explicit XScale(const PlotOptions &options);
+    void set_steps(double step_size, int step_subdivision_count);
+    int total_height() const;
+
+    // The line begins at the painter's origin and is as wide as the curves.
+    void paint(QPainter &painter, int width, double value_min) const;
+
+private:
+    double step_size_ = 5;
+    int step_subdivision_count_ = 5;
+    double value_diff_;
+    bool skip_last_tick_, first_label_centered_;
+};
+
+class YScale : public Scale {
+public:
+    using Scale::Scale;
+    void set_ticks(const TickConfig &ticks) { ticks_ = ticks; }
+    const TickConfig &ticks() const { return ticks_; }
+    int total_width(int height) const; // the title is wrapped to the height
+
+    // From the painter's origin to the right; the curves are as high.
+    void paint(QPainter &painter, int width, int height) const;
+
+private:
+    TickConfig ticks_{-1, 1, 1, 5};
+};

@@ -1,0 +1,225 @@
+#include "widgets/plot_widget.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include <QBoxLayout>
+#include <QPainter>
+#include <QSpinBox>
+
+#include "widgets/controls.h"
+#include "widgets/fixed_size_label.h"
+#include "widgets/plot_area.h"
+
+namespace {
+
+constexpr double REPEAT_LAST_AFTER = 0.5; // seconds
+
+QIcon color_bar(const QColor &color) {
+    QIcon icon;
+    for (const int ratio : {1, 2, 3}) {
+        QPixmap bar(QSize(10, 2) * ratio);
+        bar.setDevicePixelRatio(ratio);
+        bar.fill(color);
+        icon.addPixmap(bar);
+    }
+    return icon;
+}
+
+} // namespace
+
+ValueFormatter plain_text(const QString &unit) {
+    return [unit](PlotValue value) { return value.text() + unit; };
+}
+
+PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfig> curve_configs,
+                       const PlotOptions &options, QWidget *parent)
+    : QWidget(parent),
+      configs_(std::move(curve_configs)),
+      key_(options.key),
+      update_interval_(options.update_interval),
+      plot_(new Plot(y_scale_title_text, configs_, options, this)),
+      newest_(configs_.size()) {
+    if (update_interval_ >= REPEAT_LAST_AFTER)
+        throw std::invalid_argument("the update interval of a plot must be below 0.5 s");
+    setMinimumSize(300, 250);
+
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
+    auto *top_row = new QHBoxLayout;
+    rows->addLayout(top_row);
+    auto *plot_row = new QHBoxLayout;
+    plot_row->addWidget(plot_, 1);
+    rows->addLayout(plot_row, 1);
+
+    if (!options.clear_button) {
+        auto *button = named(new QToolButton, "Clear Graph");
+        button->setText("Clear Graph");
+        connect(button, &QToolButton::clicked, this, &PlotWidget::clear_clicked);
+        top_row->addWidget(button);
+        top_row->addStretch();
+    } else if (*options.clear_button) {
+        connect(*options.clear_button, &QAbstractButton::clicked, this, &PlotWidget::clear_clicked);
+    }
+
+    QBoxLayout *key_layout = top_row;
+    if (key_ == PlotOptions::right_no_icon) {
+        key_layout = new QVBoxLayout;
+        key_layout->addSpacing(plot_->legend_offset());
+        plot_row->addLayout(key_layout);
+    }
+    if (key_ != PlotOptions::no_key)
+        add_key_items(key_layout);
+    if (key_layout->count() > 0)
+        key_layout->addStretch();
+    for (QWidget *widget : options.extra_key_widgets)
+        key_layout->addWidget(widget);
+
+    if (options.moving_average_config)
+        add_moving_average(rows, *options.moving_average_config);
+
+    if (!options.external_timer) {
+        own_timer_ = new QTimer(this);
+        own_timer_->setTimerType(Qt::PreciseTimer);
+        own_timer_->setInterval(qRound(update_interval_ * 1000));
+    }
+    connect(own_timer_ ? own_timer_ : options.external_timer, &QTimer::timeout, this, [this] { sample(); });
+}
+
+void PlotWidget::add_key_items(QBoxLayout *layout) {
+    for (size_t i = 0; i < configs_.size(); ++i) {
+        const auto &[title, color, value_wrapper, value_formatter] = configs_[i];
+        if (configs_.size() == 1) {
+            auto *label = named(new FixedSizeLabel(title), title);
+            label->setTextFormat(Qt::PlainText);
+            key_items_.push_back(label);
+        } else {
+            auto *button = named(new FixedSizeToolButton, title);
+            button->setText(title);
+            button->setCheckable(true);
+            button->setChecked(true);
+            if (key_ == PlotOptions::right_no_icon) {
+                button->setStyleSheet("color: " + color.name());
+            } else {
+                button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+                button->setIcon(color_bar(color));
+            }
+            connect(button, &QToolButton::toggled, this, [this, i](bool visible) { plot_->set_visible(i, visible); });
+            key_items_.push_back(button);
+        }
+        layout->addWidget(key_items_.back());
+    }
+}
+
+void PlotWidget::add_moving_average(QBoxLayout *layout, const MovingAverageConfig &config) {
+    moving_average_ = named(new QSpinBox, "Moving Average Length:");
+    moving_average_->setRange(config.min_length, config.max_length);
+    if (config.callback)
+        connect(moving_average_, qOverload<int>(&QSpinBox::valueChanged), this, config.callback);
+    auto *label = new QLabel("Moving Average Length:");
+    label->setBuddy(moving_average_);
+
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    row->addWidget(label);
+    row->addWidget(moving_average_);
+    row->addStretch();
+    layout->addLayout(row);
+}
+
+void PlotWidget::set_stop(bool stop) {
+    stop_ = stop;
+    for (size_t i = 0; i < configs_.size(); ++i) {
+        if (!configs_[i].value_wrapper)
+            continue;
+        configs_[i].value_wrapper->set_locked(stop);
+        if (stop)
+            plot_->interrupt(i);
+    }
+    if (own_timer_)
+        stop ? own_timer_->stop() : own_timer_->start();
+}
+
+void PlotWidget::sample(CurveValueWrapper::Clock::time_point now) {
+    if (stop_)
+        return;
+    // Ticks, not wall time: a plot whose program was busy goes on where it was.
+    const double clock = ticks_ * update_interval_;
+    for (size_t i = 0; i < configs_.size(); ++i) {
+        if (!configs_[i].value_wrapper)
+            continue;
+        std::optional<Newest> &newest = newest_[i];
+        const auto history = configs_[i].value_wrapper->take_history();
+        for (const auto &[time, value] : history) {
+            const double arrival = clock - std::chrono::duration<double>(now - time).count();
+            // A value from before a busy spell must not turn the curve back.
+            const double x = std::max(arrival, newest ? newest->time : 0);
+            if (arrival >= 0)
+                plot_->add_point(i, x, value);
+            newest = {x, value};
+        }
+        if (!history.empty())
+            show_in_key(i, history.back().value);
+
+        // A source that sends only changes, or rarely, continues as a flat line.
+        while (newest && clock - newest->time > REPEAT_LAST_AFTER) {
+            newest->time += update_interval_;
+            plot_->add_point(i, newest->time, newest->value);
+        }
+    }
+    ++ticks_;
+    plot_->refresh();
+}
+
+void PlotWidget::show_in_key(size_t curve, PlotValue value) {
+    if (key_ != PlotOptions::top_value)
+        return;
+    const CurveConfig &config = configs_[curve];
+    const QString text = config.value_formatter(value);
+    key_items_[curve]->setProperty("text", config.title.isEmpty() ? text : config.title + ": " + text);
+}
+
+void PlotWidget::set_data(size_t curve, std::span<const double> x, std::span<const double> y) {
+    plot_->set_data(curve, x, y);
+}
+
+void PlotWidget::clear_clicked() {
+    plot_->clear();
+    std::ranges::fill(newest_, std::nullopt);
+    ticks_ = 0;
+}
+
+void PlotWidget::set_x_scale(double step_size, int step_subdivision_count) {
+    plot_->set_x_scale(step_size, step_subdivision_count);
+}
+
+void PlotWidget::set_fixed_y_scale(double value_min, double value_max, double step_size, int step_subdivision_count) {
+    plot_->set_fixed_y_scale({value_min, value_max, step_size, step_subdivision_count});
+}
+
+void PlotWidget::add_y_scale_sibling(PlotWidget *other) {
+    plot_->add_y_scale_sibling(other->plot_);
+}
+
+void PlotWidget::set_moving_average_value(int length) {
+    fill(moving_average_, length, Echo::silent);
+}
+
+int PlotWidget::get_moving_average_value() const {
+    return moving_average_->value();
+}
+
+QWidget *PlotWidget::get_key_item(size_t curve) const {
+    return key_items_.at(curve);
+}
+
+void PlotWidget::showEvent(QShowEvent *event) {
+    QWidget::showEvent(event);
+    if (key_ != PlotOptions::right_no_icon)
+        return;
+    int widest = 0;
+    for (const QWidget *item : key_items_)
+        widest = std::max(widest, item->sizeHint().width());
+    for (QWidget *item : key_items_)
+        item->setMinimumWidth(widest);
+}
