@@ -1,0 +1,38 @@
+#pragma once
+
+#include <chrono>
+#include <utility>
+
+#include <QObject>
+#include <QPointer>
+
+#include "core/blocking_call.h"
+
+// Device calls block until the device answers, so the GUI thread leaves them to one background worker. It
+// runs them strictly in the order in which they were queued, and their callbacks come back in the same order.
+//
+//     async_call(this, [device] { return device.get_stack_voltage(); },
+//                [this](int millivolts) { label_->setText(format_voltage(millivolts / 1000.0)); },
+//                [this](const Failure &failure) { label_->setText(failure.text()); });
+
+struct AsyncOptions {
+    std::chrono::milliseconds delay{0};
+    bool retry = false;       // run a failed call once more before it counts as failed
+    bool log_failure = false; // with its stack trace
+};
+
+void async_queue(QPointer<QObject> context, BlockingCall call, AsyncOptions options);
+
+// GUI thread only. function runs on the worker and may not touch a widget; it runs even if context dies
+// meanwhile, because it may be a write. The callbacks run in the GUI thread, and only while context lives.
+// Each may leave out its argument.
+template <class F, class R = Ignore, class E = Ignore>
+void async_call(QObject *context, F function, R on_result = {}, E on_error = {}, AsyncOptions options = {}) {
+    async_queue(context, BlockingCall(std::move(function), std::move(on_result), std::move(on_error)), options);
+}
+
+// Forgets the calls that are still waiting, and the outcome of the one that is running. For a lost connection.
+void async_next_session();
+
+void async_start_thread();
+void async_stop_thread(); // runs what was queued before, then joins the worker; later calls never run

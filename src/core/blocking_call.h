@@ -1,0 +1,41 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+#include "core/failure.h"
+
+// A callback for results that nobody needs.
+struct Ignore {
+    template <class... Arguments> void operator()(const Arguments &...) const {}
+};
+
+// Calls f with the arguments, or without them if it takes none.
+template <class F, class... Arguments> void call_with(F &f, const Arguments &...arguments) {
+    if constexpr (std::is_invocable_v<F &, const Arguments &...>)
+        f(arguments...);
+    else
+        f();
+}
+
+// A call that blocks, usually of a device, and what the GUI thread does afterwards.
+struct BlockingCall {
+    std::function<std::function<void()>()> run;    // on another thread; returns what is left to do in the GUI thread
+    std::function<void(const Failure &)> on_error; // in the GUI thread
+
+    template <class F, class R, class E>
+    BlockingCall(F function, R on_result, E on_error)
+        : run([function = std::move(function),
+               on_result = std::make_shared<R>(std::move(on_result))]() mutable -> std::function<void()> {
+              if constexpr (std::is_void_v<std::invoke_result_t<F &>>) {
+                  function();
+                  return [on_result] { call_with(*on_result); };
+              } else {
+                  return [on_result, result = function()] { call_with(*on_result, result); };
+              }
+          }),
+          on_error([on_error = std::move(on_error)](const Failure &failure) mutable { call_with(on_error, failure); }) {
+    }
+};

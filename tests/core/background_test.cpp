@@ -1,0 +1,218 @@
+#include <gmock/gmock.h>
+
+#include <latch>
+#include <memory>
+#include <semaphore>
+#include <stdexcept>
+
+#include <QtTest>
+
+#include "core/async_call.h"
+#include "core/callback_emulator.h"
+#include "core/deliver.h"
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+class BackgroundCalls : public testing::Test {
+protected:
+    BackgroundCalls() { async_start_thread(); }
+    ~BackgroundCalls() override { async_stop_thread(); }
+
+    // Callbacks come back in the order of the calls, so this one comes after all of theirs.
+    void finish() {
+        bool finished = false;
+        async_call(
+            &context, [] {}, [&] { finished = true; });
+        ASSERT_TRUE(QTest::qWaitFor([&] { return finished; }));
+    }
+
+    QObject context;
+    std::vector<std::string> events;
+};
+
+struct Reading {
+    int x, y, z;
+};
+
+[[noreturn]] void fail() {
+    throw std::runtime_error("no answer");
+}
+
+} // namespace
+
+TEST_F(BackgroundCalls, CallbacksRunInTheGuiThreadInTheOrderOfTheCalls) {
+    const auto note = [this](std::string event) {
+        EXPECT_EQ(QThread::currentThread(), qApp->thread());
+        events.push_back(event);
+    };
+    async_call(
+        &context,
+        [] {
+            return Reading{1, 2, 3};
+        },
+        [=](Reading r) { note(std::to_string(r.x + r.y + r.z)); });
+    async_call(
+        &context, fail, [=] { note("result"); }, [=](const Failure &failure) { note(failure.text().toStdString()); });
+    async_call(
+        &context, [] { return 5; }, [=] { note("without argument"); });
+    async_call(&context, fail);
+    finish();
+    EXPECT_THAT(events, ElementsAre("6", "no answer", "without argument"));
+}
+
+TEST_F(BackgroundCalls, ARetriedCallFailsOnlyTheSecondTime) {
+    for (const int failures : {1, 2}) {
+        const auto call = [failures, count = 0]() mutable {
+            if (count++ < failures)
+                fail();
+            return count;
+        };
+        async_call(
+            &context, call, [&](int n) { events.push_back("call " + std::to_string(n)); },
+            [&] { events.push_back("failed"); }, {.retry = true});
+    }
+    finish();
+    EXPECT_THAT(events, ElementsAre("call 2", "failed"));
+}
+
+TEST_F(BackgroundCalls, ANewSessionForgetsWaitingDelayedAndRunningCalls) {
+    std::binary_semaphore running(0), go_on(0);
+    const auto unwanted = [&] { events.push_back("callback"); };
+    async_call(
+        &context, [&] { running.release(), go_on.acquire(); }, unwanted, unwanted);
+    for (int i = 0; i < 10; i++)
+        async_call(
+            &context, [&] { events.push_back("call"); }, unwanted, unwanted);
+    async_call(&context, [&] { events.push_back("delayed"); }, unwanted, unwanted, {.delay = 1ms});
+    running.acquire();
+    async_next_session();
+    go_on.release();
+
+    bool later = false;
+    async_call(
+        &context, [] {}, [&] { later = true; }, Ignore{}, {.delay = 2ms});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return later; }));
+    EXPECT_THAT(events, ElementsAre());
+}
+
+TEST_F(BackgroundCalls, ACallOfADeadTabStillRunsButItsCallbacksDont) {
+    auto tab = std::make_unique<QObject>();
+    std::binary_semaphore go_on(0);
+    QThread *end_of_callback = nullptr;
+    std::shared_ptr<void> held(nullptr, [&](void *) { end_of_callback = QThread::currentThread(); });
+    async_call(
+        tab.get(),
+        [&] {
+            go_on.acquire();
+            events.push_back("written");
+        },
+        [this, held = std::move(held)] { events.push_back("callback"); });
+    tab.reset();
+    go_on.release();
+    finish();
+    EXPECT_THAT(events, ElementsAre("written"));
+    EXPECT_EQ(end_of_callback, qApp->thread());
+}
+
+TEST_F(BackgroundCalls, NothingRunsAfterTheStop) {
+    async_call(&context, [&] { events.push_back("before"); });
+    async_stop_thread();
+    async_call(&context, [&] { events.push_back("after"); });
+    EXPECT_THAT(events, ElementsAre("before"));
+    async_start_thread();
+    finish();
+    EXPECT_THAT(events, ElementsAre("before"));
+}
+
+TEST_F(BackgroundCalls, AFailingCallbackDoesNotStopTheNextOne) {
+    async_call(
+        &context, [] {}, [] { fail(); });
+    async_call(
+        &context, [] {}, [&] { events.push_back("next"); });
+    finish();
+    EXPECT_THAT(events, ElementsAre("next"));
+}
+
+TEST(Deliver, ADeliveryMadeMeanwhileWaitsForItsOwnEvent) {
+    std::vector<int> order;
+    deliver(qApp, [&] {
+        order.push_back(1);
+        deliver(qApp, [&] { order.push_back(3); });
+    });
+    deliver(qApp, [&] { order.push_back(2); });
+    async_event_handler();
+    EXPECT_THAT(order, ElementsAre(1, 2));
+    QCoreApplication::processEvents();
+    EXPECT_THAT(order, ElementsAre(1, 2, 3));
+}
+
+TEST(Deliver, ObjectsForAWorkerAreMadeInTheGuiThread) {
+    struct Failing : QObject {
+        Failing() { fail(); }
+    };
+    QTimer *timer = nullptr;
+    Failing *failing = reinterpret_cast<Failing *>(1);
+    bool done = false;
+    auto worker = start_thread("worker", [&] {
+        timer = create_object_in_qt_main_thread<QTimer>(qApp);
+        failing = create_object_in_qt_main_thread<Failing>();
+        deliver(qApp, [&] { done = true; });
+    });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    worker.join();
+    ASSERT_TRUE(timer);
+    EXPECT_EQ(timer->thread(), qApp->thread());
+    EXPECT_EQ(failing, nullptr);
+    delete timer;
+}
+
+TEST(CallbackEmulator, CallsAtOnceAfterEachChangeAndThenOncePerPeriod) {
+    std::vector<int> results;
+    CallbackEmulator emulator(
+        nullptr, [count = 0]() mutable { return ++count; }, [&](int n) { results.push_back(n); });
+    emulator.set_period(0);
+    emulator.set_period(3600'000);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() == 1; }));
+    emulator.set_period(1800'000);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() == 2; }));
+    QElapsedTimer timer;
+    timer.start();
+    emulator.set_period(20);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() >= 7; }));
+    EXPECT_GE(timer.elapsed(), 4 * 20);
+    EXPECT_THROW(emulator.set_period(-1), std::invalid_argument);
+}
+
+TEST(CallbackEmulator, AFailingGetterKeepsBeingAsked) {
+    int errors = 0;
+    CallbackEmulator emulator(nullptr, fail, Ignore{}, [&] { errors++; });
+    emulator.set_period(1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return errors >= 3; }));
+}
+
+TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
+    std::binary_semaphore asked(0), answer(0);
+    std::atomic<int> calls = 0;
+    std::vector<int> results;
+    CallbackEmulator emulator(
+        nullptr,
+        [&] {
+            const int call = ++calls;
+            if (call == 1)
+                asked.release(), answer.acquire();
+            return call;
+        },
+        [&](int call) { results.push_back(call); });
+    emulator.set_period(3600'000);
+    asked.acquire();
+    emulator.set_period(0); // returns although the getter is still running
+    emulator.set_period(3600'000);
+    answer.release();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !results.empty(); }));
+    CallbackEmulator::join_all();
+    QCoreApplication::processEvents();
+    EXPECT_THAT(results, ElementsAre(2));
+}
