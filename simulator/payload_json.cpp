@@ -1,5 +1,7 @@
 #include "payload_json.h"
 
+#include <cmath>
+
 namespace {
 
 // Calls f with a value of the C++ type of an integer field.
@@ -75,6 +77,8 @@ void write_field(PayloadWriter &writer, PayloadField field, const json &value) {
             return writer.put(padded<uint64_t>(value, field.count));
         if (list)
             return writer.put(padded<int64_t>(value, field.count));
+        if (value.is_number_float())
+            return writer.put(std::llround(value.get<double>()));
         return value.is_number_unsigned() ? writer.put(value.get<uint64_t>()) : writer.put(value.get<int64_t>());
     }
 }

@@ -35,50 +35,6 @@ char get_start_character(std::string_view field) {
     return 'n'; // no parity, no group
 }
 
-// The fields of a function that moves one chunk of a longer sequence.
-struct ChunkForm {
-    std::string length, offset, data; // names; some sequences have a fixed length and no such field
-    size_t arguments_size = 0;        // in bytes, before those fields
-    size_t size = 0;                  // in items
-    char type = 0;
-
-    explicit ChunkForm(std::string_view form) {
-        while (!form.empty()) {
-            PayloadField field = take_field(form);
-            if (field.name.ends_with("_length"))
-                length = field.name;
-            else if (field.name.ends_with("_chunk_offset"))
-                offset = field.name;
-            else if (field.name.ends_with("_chunk_data"))
-                data = field.name, size = size_t(field.count), type = field.type;
-            else if (length.empty() && offset.empty())
-                arguments_size += size_t(field.size());
-        }
-    }
-
-    explicit operator bool() const { return !data.empty(); }
-
-    json cut(const json &items, size_t begin) const {
-        if (type == 'c')
-            return items.get_ref<const std::string &>().substr(begin, size);
-        size_t end = std::min(begin + size, items.size());
-        return json(json::array_t(items.begin() + std::ptrdiff_t(begin), items.begin() + std::ptrdiff_t(end)));
-    }
-};
-
-std::string get_stream_name(const FunctionInfo &function) {
-    return std::string(function.name.substr(0, function.name.rfind("_low_level")));
-}
-
-// The name under which the device gives back what was written.
-std::string get_reader_name(std::string name) {
-    if (name.starts_with("set_"))
-        return name.replace(0, 4, "get_");
-    if (size_t found = name.find("write_"); found != name.npos)
-        return name.replace(found, 6, "read_");
-    return name;
-}
-
 } // namespace
 
 SimulatedDevice::SimulatedDevice(Simulator &simulator, const DeviceClass &device_class, const std::string &uid,
@@ -101,32 +57,38 @@ const FunctionInfo &SimulatedDevice::find_function(std::string_view name) const 
     throw std::invalid_argument(std::string(class_.class_name) + " has no function " + std::string(name));
 }
 
-void SimulatedDevice::set(std::string_view name, const json &value, const json &arguments) {
-    simulator_.loop_.run([&] {
-        std::string low_level = std::string(name) + "_low_level";
-        bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
-        const FunctionInfo &function = find_function(stream ? low_level : name);
-        Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
-        if (stream) {
-            streams_[{std::string(name), key}] = {value};
-            return;
-        }
+void SimulatedDevice::set(std::string_view function, const json &value, const json &arguments) {
+    simulator_.loop_.run([&] { put(values_, function, value, arguments); });
+}
 
-        json whole = value;
-        if (value.is_object()) {
-            whole = payload_to_json(get_answer(function, key), function.response);
-            whole.update(value);
-        }
-        Bytes answer = to_bytes(json_to_payload(whole, function.response));
-        if (key.empty()) {
-            settings_.erase(function.id);
-            values_.erase(function.id);
-        } else {
-            settings_[function.id].erase(key);
-        }
-        values_[function.id][key] = std::move(answer);
-        changed(function, key);
-    });
+void SimulatedDevice::store(std::string_view function, const json &value, const json &arguments) {
+    simulator_.loop_.run([&] { put(settings_, function, value, arguments); });
+}
+
+void SimulatedDevice::put(Answers &answers, std::string_view name, const json &value, const json &arguments) {
+    std::string low_level = std::string(name) + "_low_level";
+    bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
+    const FunctionInfo &function = find_function(stream ? low_level : name);
+    Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
+    if (stream) {
+        streams_.set(std::string(name), key, value);
+        return;
+    }
+
+    json whole = value;
+    if (value.is_object()) {
+        whole = payload_to_json(get_answer(function, key), function.response);
+        whole.update(value);
+    }
+    Bytes answer = to_bytes(json_to_payload(whole, function.response));
+    if (key.empty()) {
+        settings_.erase(function.id);
+        answers.erase(function.id);
+    } else {
+        settings_[function.id].erase(key);
+    }
+    answers[function.id][key] = std::move(answer);
+    changed(function, key);
 }
 
 json SimulatedDevice::get(std::string_view name, const json &arguments) {
@@ -136,7 +98,7 @@ json SimulatedDevice::get(std::string_view name, const json &arguments) {
         const FunctionInfo &function = find_function(stream ? low_level : name);
         Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
         if (stream)
-            return streams_[{std::string(name), key}].items;
+            return streams_.get(std::string(name), key);
         return payload_to_json(get_answer(function, key), function.response);
     });
 }
@@ -144,10 +106,16 @@ json SimulatedDevice::get(std::string_view name, const json &arguments) {
 void SimulatedDevice::callback(std::string_view name, const json &values) {
     simulator_.loop_.run([&] {
         for (const CallbackInfo &callback : class_.callbacks) {
+            if (callback.name == name)
+                return simulator_.send_to_all(make_packet(callback.id, json_to_payload(values, callback.payload)));
+        }
+        for (const HighLevelCallbackInfo &callback : class_.high_level_callbacks) {
             if (callback.name != name)
                 continue;
-            Payload payload = json_to_payload(values, callback.payload);
-            return simulator_.send_to_all(make_packet(callback.id, payload));
+            std::string_view form = class_.find_callback(-callback.id)->payload;
+            for (const json &chunk : cut_callback(callback, form, values))
+                simulator_.send_to_all(make_packet(-callback.id, json_to_payload(chunk, form)));
+            return;
         }
         throw std::invalid_argument(std::string(class_.class_name) + " has no callback " + std::string(name));
     });
@@ -199,8 +167,15 @@ void SimulatedDevice::set_source(std::string_view name, Handler source) {
     simulator_.loop_.run([&] { sources_.insert_or_assign(std::string(name), std::move(source)); });
 }
 
-void SimulatedDevice::set_handler(std::string_view function, Handler handler) {
-    simulator_.loop_.run([&] { handlers_.insert_or_assign(find_function(function).id, std::move(handler)); });
+void SimulatedDevice::add_handler(std::string_view function, Handler handler, bool alone) {
+    simulator_.loop_.run([&] {
+        auto &handlers = alone ? answerers_ : listeners_;
+        handlers.insert_or_assign(find_function(function).id, std::move(handler));
+    });
+}
+
+void SimulatedDevice::on_change(std::string_view getter, std::function<void()> f) {
+    simulator_.loop_.run([&] { change_listeners_.insert_or_assign(find_function(getter).id, std::move(f)); });
 }
 
 void SimulatedDevice::after(const std::string &name, milliseconds time, std::function<void()> f) {
@@ -282,22 +257,25 @@ void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint
     after("answer " + std::to_string(simulator_.logged_), fault.delay, [=] { answer(payload, error); });
 }
 
-Bytes SimulatedDevice::execute(const FunctionInfo &function, const Bytes &arguments) {
-    if (function.response.empty())
-        store(function, arguments);
-    if (auto handler = handlers_.find(function.id); handler != handlers_.end()) {
-        json result = handler->second(payload_to_json(arguments, function.request));
-        return to_bytes(json_to_payload(result, function.response));
+Bytes SimulatedDevice::execute(const FunctionInfo &function, const Bytes &request) {
+    if (auto handler = answerers_.find(function.id); handler != answerers_.end()) {
+        json result = handler->second(payload_to_json(request, function.request));
+        return function.response.empty() ? Bytes() : to_bytes(json_to_payload(result, function.response));
     }
+
+    Bytes answer;
     if (function.name == "reset")
         simulator_.restart(*this);
-    if (function.name.ends_with("_low_level")) {
-        if (ChunkForm(function.request))
-            return write_chunk(function, arguments);
-        if (ChunkForm(function.response))
-            return read_chunk(function, arguments);
-    }
-    return get_answer(function, arguments);
+    else if (StreamStore::is_written_by(function) || StreamStore::is_read_by(function))
+        answer = move_chunk(function, request);
+    else if (function.response.empty())
+        apply(function, request);
+    else
+        answer = read_counter(function, request);
+
+    if (auto handler = listeners_.find(function.id); handler != listeners_.end())
+        handler->second(payload_to_json(request, function.request));
+    return answer;
 }
 
 Bytes SimulatedDevice::get_answer(const FunctionInfo &function, const Bytes &arguments) const {
@@ -339,7 +317,7 @@ Bytes SimulatedDevice::get_start_answer(const FunctionInfo &function) const {
     return answer;
 }
 
-void SimulatedDevice::store(const FunctionInfo &function, const Bytes &request) {
+void SimulatedDevice::apply(const FunctionInfo &function, const Bytes &request) {
     const DeviceRules::Setter &setter = rules_.find_setter(function);
     if (!setter.getter)
         return;
@@ -370,54 +348,29 @@ void SimulatedDevice::store(const FunctionInfo &function, const Bytes &request) 
 
 void SimulatedDevice::changed(const FunctionInfo &getter, const Bytes &arguments) {
     schedule_->changed(getter, arguments);
+    if (auto listener = change_listeners_.find(getter.id); listener != change_listeners_.end())
+        listener->second();
 }
 
-Bytes SimulatedDevice::read_chunk(const FunctionInfo &function, const Bytes &arguments) {
-    ChunkForm form(function.response);
-    json chunk = payload_to_json(get_answer(function, arguments), function.response);
-    auto found = streams_.find({get_stream_name(function), arguments});
-    if (found == streams_.end())
-        found = streams_.find({get_stream_name(function), {}});
-    if (found == streams_.end() || found->second.items.empty()) {
-        if (form.length.empty())
-            chunk[form.offset] = 65535; // nothing there yet
-        return to_bytes(json_to_payload(chunk, function.response));
+Bytes SimulatedDevice::read_counter(const FunctionInfo &getter, Bytes arguments) {
+    // The last argument of a counter sets it to 0 after it was read.
+    bool reset = getter.request.find("reset") != std::string_view::npos && std::exchange(arguments.back(), uint8_t(0));
+    Bytes answer = get_answer(getter, arguments);
+    if (reset) {
+        settings_[getter.id][arguments] = Bytes(answer.size());
+        changed(getter, arguments);
     }
+    return answer;
+}
 
-    Stream &stream = found->second;
-    size_t length = form.type == 'c' ? stream.items.get_ref<const std::string &>().size() : stream.items.size();
-    if (!form.length.empty())
-        chunk[form.length] = length;
-    chunk[form.offset] = stream.offset;
-    chunk[form.data] = form.cut(stream.items, stream.offset);
-    stream.offset += form.size;
-    if (stream.offset >= length)
-        stream.offset = 0;
+Bytes SimulatedDevice::move_chunk(const FunctionInfo &function, const Bytes &request) {
+    if (StreamStore::is_written_by(function)) {
+        size_t accepted = streams_.write(function, request);
+        return function.name == "write_low_level" ? Bytes{uint8_t(accepted)} : get_answer(function, request);
+    }
+    json chunk = payload_to_json(get_answer(function, request), function.response);
+    streams_.read(function, request, chunk);
     return to_bytes(json_to_payload(chunk, function.response));
-}
-
-Bytes SimulatedDevice::write_chunk(const FunctionInfo &function, const Bytes &request) {
-    ChunkForm form(function.request);
-    json chunk = payload_to_json(request, function.request);
-    size_t length = chunk[form.length], offset = chunk[form.offset];
-    size_t written = std::min(length - std::min(offset, length), form.size);
-
-    std::pair key(get_stream_name(function),
-                  Bytes(request.begin(), request.begin() + std::ptrdiff_t(form.arguments_size)));
-    json &items = streams_[key].items;
-    if (offset == 0)
-        items = form.type == 'c' ? json("") : json::array();
-    if (form.type == 'c') {
-        items.get_ref<std::string &>() += chunk[form.data].get_ref<const std::string &>().substr(0, written);
-    } else {
-        for (size_t i = 0; i < written; ++i)
-            items.push_back(chunk[form.data][i]);
-    }
-    if (offset + written >= length)
-        streams_[{get_reader_name(key.first), key.second}] = {items};
-    if (function.name == "write_low_level")
-        return {uint8_t(written)};
-    return get_answer(function, request);
 }
 
 void SimulatedDevice::reset() {

@@ -4,6 +4,7 @@
 #include "event_loop.h"
 #include "packet_server.h"
 #include "payload_json.h"
+#include "streams.h"
 
 class CallbackSchedule;
 class Simulator;
@@ -55,7 +56,8 @@ public:
     void set(std::string_view function, const json &value, const json &arguments = nullptr);
     json get(std::string_view function, const json &arguments = nullptr);
 
-    // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77).
+    // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77). What doesn't fit into a packet goes out
+    // in chunks.
     void callback(std::string_view name, const json &values = json::array());
 
     // The requests to this device or to one of its functions, oldest first.
@@ -66,12 +68,19 @@ public:
     // Misbehaves from now on, for one function or for all. misbehave({}) makes up for everything.
     void misbehave(const Fault &fault, std::string_view function = {});
 
-    // For the files in devices/, and for tests that need more than values.
+    // For the files in devices/, and for tests that need more than values. Handlers get the arguments as JSON, or
+    // nothing.
 
     // Computes what a getter answers, or what a periodic callback carries, as long as nobody has set it.
     template <class F> void live(std::string_view name, F f) { set_source(name, make_handler(std::move(f))); }
-    // Answers a function in place of the tables. For a function without answer it runs after the values were stored.
-    template <class F> void on(std::string_view function, F f) { set_handler(function, make_handler(std::move(f))); }
+    // Handles a function in place of the tables. The result is the answer.
+    template <class F> void answer(std::string_view function, F f) { add_handler(function, make_handler(f), true); }
+    // Called after a function was handled.
+    template <class F> void on(std::string_view function, F f) { add_handler(function, make_handler(f), false); }
+    // Called after a client or a test has changed what a getter answers.
+    void on_change(std::string_view getter, std::function<void()> f);
+    // As set, but forgotten on reset, like what clients set.
+    void store(std::string_view function, const json &value, const json &arguments = nullptr);
 
     // Timers go by their name: a new one replaces the old. A reset ends those that run once.
     void after(const std::string &name, milliseconds time, std::function<void()> f);
@@ -86,12 +95,6 @@ private:
     using Handler = std::function<json(const json &arguments)>;
     // By function id and arguments. No arguments stand for all.
     using Answers = std::map<int, std::map<Bytes, Bytes>>;
-
-    // A sequence that is longer than a packet, and how far it was read.
-    struct Stream {
-        json items;
-        size_t offset = 0;
-    };
 
     SimulatedDevice(Simulator &simulator, const DeviceClass &device_class, const std::string &uid,
                     const Placement &placement);
@@ -112,17 +115,18 @@ private:
     }
 
     void set_source(std::string_view name, Handler source);
-    void set_handler(std::string_view function, Handler handler);
+    void add_handler(std::string_view function, Handler handler, bool alone);
+    void put(Answers &answers, std::string_view function, const json &value, const json &arguments);
 
     const FunctionInfo &find_function(std::string_view name) const;
     void receive(PacketServer::Client &client, std::span<const uint8_t> packet);
     Bytes execute(const FunctionInfo &function, const Bytes &arguments);
     Bytes get_answer(const FunctionInfo &function, const Bytes &arguments) const;
     Bytes get_start_answer(const FunctionInfo &function) const;
-    void store(const FunctionInfo &setter, const Bytes &arguments);
+    void apply(const FunctionInfo &setter, const Bytes &request);
     void changed(const FunctionInfo &getter, const Bytes &arguments);
-    Bytes read_chunk(const FunctionInfo &function, const Bytes &arguments);
-    Bytes write_chunk(const FunctionInfo &function, const Bytes &arguments);
+    Bytes read_counter(const FunctionInfo &getter, Bytes arguments);
+    Bytes move_chunk(const FunctionInfo &function, const Bytes &request);
     void reset();
 
     static constexpr int ENUMERATION_TYPE_AVAILABLE = 0, ENUMERATION_TYPE_CONNECTED = 1,
@@ -143,8 +147,9 @@ private:
     Answers settings_; // by clients, forgotten on reset
     Answers values_;   // by the test or the device's own file
     std::map<std::string, Handler, std::less<>> sources_;
-    std::map<int, Handler> handlers_;
-    std::map<std::pair<std::string, Bytes>, Stream> streams_; // by high-level name and arguments
+    std::map<int, Handler> answerers_, listeners_;
+    std::map<int, std::function<void()>> change_listeners_;
+    StreamStore streams_;
     std::map<std::string, EventLoop::Timer> timers_, tickers_;
     std::unique_ptr<CallbackSchedule> schedule_;
     std::map<int, Fault> faults_;   // under -1 for every function

@@ -86,6 +86,17 @@ SimulatedDevice &Simulator::device(const std::string &uid) {
     return loop_.run([&]() -> SimulatedDevice & { return *get_branch(uid).back(); });
 }
 
+std::vector<SimulatedDevice *> Simulator::devices() {
+    std::vector<SimulatedDevice *> devices;
+    loop_.run([&] {
+        for (const auto &device : devices_) {
+            if (device->plugged_)
+                devices.push_back(device.get());
+        }
+    });
+    return devices;
+}
+
 void Simulator::set_secret(const std::string &secret) {
     loop_.run([&] { secret_ = secret; });
 }

@@ -44,6 +44,7 @@ public:
     void unplug(const std::string &uid);
 
     SimulatedDevice &device(const std::string &uid);
+    std::vector<SimulatedDevice *> devices(); // those plugged in
 
     // Clients must prove from now on that they know it. Without one, the daemon closes the connection of whoever tries.
     void set_secret(const std::string &secret);

@@ -1,0 +1,92 @@
+#include "io_channels.h"
+
+#include "monoflops.h"
+
+namespace {
+
+// Flags what has changed: one bool, or one for each of a list.
+json compare(const json &now, const json &last) {
+    if (!now.is_array())
+        return now != last;
+    json changes = json::array();
+    for (size_t i = 0; i < now.size(); ++i)
+        changes.push_back(last.is_null() || now[i] != last[i]);
+    return changes;
+}
+
+void report_periodically(SimulatedDevice &device, const std::string &name, const json &configuration,
+                         std::function<json()> read, std::function<void(json changes, json levels)> report) {
+    if (configuration["period"] == 0)
+        return device.cancel(name);
+    device.every(name, milliseconds(configuration["period"].get<int64_t>()),
+                 [=, only_changes = configuration["value_has_to_change"] == true, last = json()]() mutable {
+                     json levels = read();
+                     if (!only_changes || levels != last)
+                         report(compare(levels, last), levels);
+                     last = levels;
+                 });
+}
+
+void equip_input_callbacks(SimulatedDevice &device) {
+    device.on("set_input_value_callback_configuration", [&](const json &configuration) {
+        int channel = configuration["channel"];
+        report_periodically(
+            device, "input " + std::to_string(channel), configuration,
+            [=, &device] { return device.get("get_value").at(size_t(channel)); },
+            [=, &device](json changed, json level) {
+                device.callback("CALLBACK_INPUT_VALUE", {channel, changed, level});
+            });
+    });
+    device.on("set_all_input_value_callback_configuration", [&](const json &configuration) {
+        report_periodically(
+            device, "inputs", configuration, [&] { return device.get("get_value"); },
+            [&](json changes, json levels) {
+                device.callback("CALLBACK_ALL_INPUT_VALUE", {changes, levels});
+            });
+    });
+}
+
+void equip_edge_counters(SimulatedDevice &device) {
+    device.on_change("get_value", [&device, last = device.get("get_value")]() mutable {
+        json levels = device.get("get_value");
+        for (size_t channel = 0; channel < levels.size(); ++channel) {
+            int edge = levels[channel] == last[channel] ? -1 : levels[channel] == true ? 0 : 1;
+            json counted = device.get("get_edge_count_configuration", channel)["edge_type"];
+            if (edge == -1 || (counted != 2 && counted != edge))
+                continue;
+            json counter{channel, false};
+            device.store("get_edge_count", device.get("get_edge_count", counter).get<int>() + 1, counter);
+        }
+        last = levels;
+    });
+}
+
+} // namespace
+
+void equip_io_channels(SimulatedDevice &device) {
+    auto is_output = [&](int channel) { return device.get("get_configuration", channel)["direction"] == "o"; };
+    auto write = [&device](int channel, bool level) {
+        json levels = device.get("get_value");
+        levels.at(size_t(channel)) = level;
+        device.store("get_value", levels);
+    };
+    auto write_output = [=](int channel, bool level) {
+        if (is_output(channel))
+            write(channel, level);
+    };
+
+    equip_monoflops(device, write_output);
+    device.answer("set_value", [=, &device](const json &levels) {
+        for (int channel = 0; channel < int(levels.size()); ++channel) {
+            device.cancel("monoflop " + std::to_string(channel));
+            write_output(channel, levels[size_t(channel)]);
+        }
+    });
+    // The value of an input is its pull-up, which an open input reads.
+    device.on("set_configuration", [=, &device](const json &configuration) {
+        device.cancel("monoflop " + std::to_string(configuration["channel"].get<int>()));
+        write(configuration["channel"], configuration["value"]);
+    });
+    equip_input_callbacks(device);
+    equip_edge_counters(device);
+}

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "simulator/simulated_device.h"
+
+// Channels that are inputs or outputs. set("get_value", {...}) changes the levels, as a signal at the inputs would.
+void equip_io_channels(SimulatedDevice &device);

@@ -1,0 +1,157 @@
+#include "bindings/uid.h"
+#include "simulator/simulator.h"
+
+#include <iostream>
+
+namespace {
+
+constexpr std::string_view HELP = R"(Usage: quorbd-simulator [--port PORT] [KIND...]
+
+Stands in for the device daemon: clients find a stack of simulated devices on this port (4223 unless given). KINDs are
+names such as temperature_v2; without any there is a stack of a dozen kinds. Modules fill the ports of the boards before
+them, and a Master is added where one is missing.
+
+Commands come from standard input, one JSON object a line, and are answered by one:
+  {"command": "set", "uid": "T1", "function": "get_temperature", "value": 2500}
+  {"command": "get", "uid": "T1", "function": "get_temperature"}
+  {"command": "callback", "uid": "T1", "name": "CALLBACK_TEMPERATURE", "values": 2600}
+  {"command": "plug", "kind": "temperature_v2", "uid": "T2", "parent": "M1", "position": "d"}
+  {"command": "unplug", "uid": "T2"}
+  {"command": "list"}
+)";
+
+constexpr std::string_view DEFAULT_KINDS[] = {
+    "master", "ambient_light_v3",      "temperature_v2",  "humidity_v2", "accelerometer_v2",
+    "master", "barometer_v2",          "sound_intensity", "dual_button", "dual_button_v2",
+    "master", "industrial_dual_relay", "io4_v2",          "rs232_v2",
+};
+
+const DeviceClass &find_kind(std::string_view name) {
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->url_part == name)
+            return *kind;
+    }
+    throw std::invalid_argument("There is no device kind " + std::string(name));
+}
+
+// Puts devices together as people do: boards on top of each other, modules into the ports of the last one.
+class Builder {
+public:
+    explicit Builder(Simulator &simulator) : simulator_(simulator) {}
+
+    void add(std::string_view name) {
+        const DeviceClass &kind = find_kind(name);
+        if (!kind.class_name.starts_with("Quorblet"))
+            return add_board(kind);
+        if (free_ports_.empty())
+            add_board(find_kind("master"));
+        // The module in port b of the second board is "b2".
+        simulator_.plug(kind, free_ports_.front() + number_, {.parent = board_, .position = free_ports_.front()});
+        free_ports_.erase(0, 1);
+    }
+
+private:
+    void add_board(const DeviceClass &kind) {
+        bool hat = kind.class_name.starts_with("QuorbHAT");
+        if (hat || position_ > '8')
+            position_ = '0';
+        bool bottom = hat || position_ == '0';
+        number_ = base58encode(boards_++);
+        board_ = "M" + number_;
+        if (bottom)
+            stack_ = board_;
+        simulator_.plug(kind, board_, {.parent = bottom ? "0" : stack_, .position = hat ? 'i' : position_});
+        if (!hat)
+            ++position_;
+        free_ports_ = hat ? "abcdefgh" : "abcd";
+    }
+
+    Simulator &simulator_;
+    uint64_t boards_ = 0;
+    std::string number_, board_, stack_;
+    char position_ = '0';
+    std::string free_ports_;
+};
+
+json list(Simulator &simulator) {
+    json devices = json::array();
+    for (SimulatedDevice *device : simulator.devices()) {
+        json identity = device->get("get_identity");
+        devices.push_back({{"uid", device->uid()},
+                           {"kind", device->device_class().url_part},
+                           {"parent", identity["connected_uid"]},
+                           {"position", identity["position"]}});
+    }
+    return devices;
+}
+
+json execute(Simulator &simulator, const json &command) {
+    std::string name = command.at("command");
+    if (name == "list")
+        return list(simulator);
+    std::string uid = command.at("uid");
+    if (name == "plug") {
+        Placement placement{.parent = command.value("parent", "0")};
+        placement.position = command.value("position", std::string(1, '\0')).at(0);
+        placement.firmware = command.value("firmware", placement.firmware);
+        simulator.plug(command.at("kind").get<std::string>(), uid, placement);
+    } else if (name == "unplug") {
+        simulator.unplug(uid);
+    } else if (name == "callback") {
+        simulator.device(uid).callback(command.at("name").get<std::string>(), command.value("values", json::array()));
+    } else if (name == "set") {
+        simulator.device(uid).set(command.at("function").get<std::string>(), command.at("value"),
+                                  command.value("arguments", json()));
+    } else if (name == "get") {
+        return simulator.device(uid).get(command.at("function").get<std::string>(), command.value("arguments", json()));
+    } else {
+        throw std::invalid_argument("There is no command " + name);
+    }
+    return "ok";
+}
+
+void run_commands(Simulator &simulator) {
+    for (std::string line; std::getline(std::cin, line);) {
+        json answer;
+        try {
+            answer = execute(simulator, json::parse(line));
+        } catch (const std::exception &error) {
+            answer = {{"error", error.what()}};
+        }
+        // Texts from devices need not be UTF-8.
+        std::cout << answer.dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
+    }
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    std::vector<std::string_view> arguments(argv + 1, argv + argc), kinds;
+    try {
+        int port = 4223;
+        for (size_t i = 0; i < arguments.size(); ++i) {
+            if (arguments[i] == "--help") {
+                std::cout << HELP;
+                return 0;
+            }
+            if (arguments[i] == "--port")
+                port = std::stoi(std::string(arguments.at(++i)));
+            else
+                kinds.push_back(arguments[i]);
+        }
+
+        Simulator simulator(port);
+        Builder builder(simulator);
+        if (kinds.empty())
+            kinds.assign(std::begin(DEFAULT_KINDS), std::end(DEFAULT_KINDS));
+        for (std::string_view kind : kinds)
+            builder.add(kind);
+        std::cerr << "Simulating " << simulator.devices().size() << " devices on port " << simulator.port()
+                  << std::endl;
+        run_commands(simulator);
+        std::this_thread::sleep_until(std::chrono::system_clock::time_point::max()); // without commands, until a signal
+    } catch (const std::exception &error) {
+        std::cerr << "quorbd-simulator: " << error.what() << std::endl;
+        return 1;
+    }
+}
