@@ -28,7 +28,10 @@ public:
     operator const T &() const { return value_; }
     const T &get() const { return value_; }
     const T *operator->() const { return &value_; }
-    bool operator==(const T &value) const { return value_ == value; }
+    template <class U>
+    bool operator==(const U &value) const {
+        return value_ == value;
+    }
     bool operator==(const Field &other) const { return value_ == other.value_; }
 
 private:
