@@ -55,7 +55,8 @@ std::string form_types(std::string_view form) {
     std::string types;
     while (!form.empty()) {
         PayloadField field = take_field(form);
-        types += (types.empty() ? "" : " ") + (field.count ? std::to_string(field.count) : "") + field.type;
+        types += (types.empty() ? "" : " ") + (field.count ? std::to_string(field.count) : "") +
+                 char(std::tolower(field.type));
     }
     return types;
 }

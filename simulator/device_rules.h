@@ -50,5 +50,5 @@ private:
     std::vector<PeriodicCallback> periodic_callbacks_;
 };
 
-// "H" for "min:H", one for each field: forms that differ only in names give the same text.
+// "c h h" for "option:c min:H max:H": forms that differ only in names and signs give the same text.
 std::string form_types(std::string_view form);

@@ -5,6 +5,8 @@
 #include "callback_schedule.h"
 #include "simulator.h"
 
+#include <iostream>
+
 namespace {
 
 constexpr uint8_t CALLBACK_ENUMERATE = 253;
@@ -66,14 +68,9 @@ void SimulatedDevice::store(std::string_view function, const json &value, const 
 }
 
 void SimulatedDevice::put(Answers &answers, std::string_view name, const json &value, const json &arguments) {
-    std::string low_level = std::string(name) + "_low_level";
-    bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
-    const FunctionInfo &function = find_function(stream ? low_level : name);
-    Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
-    if (stream) {
-        streams_.set(std::string(name), key, value);
-        return;
-    }
+    auto [function, stream, key] = look_up(name, arguments);
+    if (stream)
+        return streams_.set(std::string(name), key, value);
 
     json whole = value;
     if (value.is_object()) {
@@ -93,14 +90,19 @@ void SimulatedDevice::put(Answers &answers, std::string_view name, const json &v
 
 json SimulatedDevice::get(std::string_view name, const json &arguments) {
     return simulator_.loop_.run([&]() -> json {
-        std::string low_level = std::string(name) + "_low_level";
-        bool stream = !rules_.find_function(name) && rules_.find_function(low_level);
-        const FunctionInfo &function = find_function(stream ? low_level : name);
-        Bytes key = arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, function.request));
+        auto [function, stream, key] = look_up(name, arguments);
         if (stream)
             return streams_.get(std::string(name), key);
         return payload_to_json(get_answer(function, key), function.response);
     });
+}
+
+SimulatedDevice::Place SimulatedDevice::look_up(std::string_view name, const json &arguments) const {
+    const FunctionInfo *low_level = rules_.find_function(std::string(name) + "_low_level");
+    bool stream = low_level && !rules_.find_function(name);
+    const FunctionInfo &function = stream ? *low_level : find_function(name);
+    std::string_view form = StreamStore::get_arguments_form(function);
+    return {function, stream, arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, form))};
 }
 
 void SimulatedDevice::callback(std::string_view name, const json &values) {
@@ -247,6 +249,10 @@ void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint
             payload = execute(*function, arguments);
         } catch (const Refusal &refusal) {
             error = refusal.error_code;
+        } catch (const std::exception &exception) {
+            // A value that the device can't take, or a slip in the kind's file.
+            std::cerr << class_.url_part << ": " << function->name << ": " << exception.what() << std::endl;
+            error = 1;
         }
     }
     if (function->response.empty() && !response_expected)

@@ -96,6 +96,13 @@ private:
     // By function id and arguments. No arguments stand for all.
     using Answers = std::map<int, std::map<Bytes, Bytes>>;
 
+    // Where a value that a test speaks of is kept.
+    struct Place {
+        const FunctionInfo &function;
+        bool stream;
+        Bytes arguments;
+    };
+
     SimulatedDevice(Simulator &simulator, const DeviceClass &device_class, const std::string &uid,
                     const Placement &placement);
 
@@ -119,6 +126,7 @@ private:
     void put(Answers &answers, std::string_view function, const json &value, const json &arguments);
 
     const FunctionInfo &find_function(std::string_view name) const;
+    Place look_up(std::string_view name, const json &arguments) const;
     void receive(PacketServer::Client &client, std::span<const uint8_t> packet);
     Bytes execute(const FunctionInfo &function, const Bytes &arguments);
     Bytes get_answer(const FunctionInfo &function, const Bytes &arguments) const;

@@ -5,7 +5,6 @@ namespace {
 // The fields that describe a chunk, by name.
 struct ChunkForm {
     std::string length, offset, data; // a sequence of fixed length has no length field
-    size_t arguments_size = 0;        // of the fields before them, in bytes
     size_t size = 0;                  // in items
     bool is_text = false;
 
@@ -20,8 +19,6 @@ struct ChunkForm {
                 data = field.name;
                 size = size_t(field.count);
                 is_text = field.type == 'c';
-            } else if (length.empty() && offset.empty()) {
-                arguments_size += size_t(field.size());
             }
         }
     }
@@ -105,6 +102,17 @@ bool StreamStore::is_read_by(const FunctionInfo &function) {
     return function.response.find("_chunk_data:") != std::string_view::npos;
 }
 
+std::string_view StreamStore::get_arguments_form(const FunctionInfo &function) {
+    std::string_view rest = function.request;
+    while (!rest.empty()) {
+        size_t begin = function.request.size() - rest.size();
+        std::string_view name = take_field(rest).name;
+        if (is_written_by(function) && name.ends_with("_length"))
+            return function.request.substr(0, begin);
+    }
+    return function.request;
+}
+
 void StreamStore::read(const FunctionInfo &function, const Bytes &arguments, json &chunk) {
     ChunkForm form(function.response);
     auto found = streams_.find({get_stream_name(function), arguments});
@@ -131,10 +139,10 @@ size_t StreamStore::write(const FunctionInfo &function, const Bytes &request) {
     size_t length = chunk[form.length], offset = chunk[form.offset];
     json part = stream_slice(chunk[form.data], 0, std::min(form.size, length - std::min(offset, length)));
 
-    Bytes arguments(request.begin(), request.begin() + std::ptrdiff_t(form.arguments_size));
+    Bytes arguments(request.begin(), request.begin() + payload_size(get_arguments_form(function)));
     std::string name = get_stream_name(function);
     json &items = streams_[{name, arguments}].items;
-    if (offset == 0)
+    if (offset == 0 || items.is_null())
         items = form.is_text ? json("") : json::array();
     if (form.is_text)
         items.get_ref<std::string &>() += part.get_ref<std::string &>();

@@ -16,6 +16,8 @@ class StreamStore {
 public:
     static bool is_written_by(const FunctionInfo &function);
     static bool is_read_by(const FunctionInfo &function);
+    // The request without the fields that describe the chunk.
+    static std::string_view get_arguments_form(const FunctionInfo &function);
 
     // Sequences go by the name of the high-level method and its other arguments. No arguments stand for all.
     void set(const std::string &name, const Bytes &arguments, json items) { streams_[{name, arguments}] = {items}; }

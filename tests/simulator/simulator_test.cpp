@@ -1,22 +1,65 @@
 #include "simulator/simulator.h"
 
+#include "bindings/ip_connection.h"
 #include "bindings/quorb_master.h"
+#include "bindings/quorblet_ambient_light.h"
 #include "bindings/quorblet_color_v2.h"
-#include "bindings/quorblet_temperature_v2.h"
+#include "bindings/quorblet_dual_button_v2.h"
+#include "bindings/quorblet_energy_monitor.h"
+#include "bindings/quorblet_io4_v2.h"
+#include "bindings/quorblet_lcd_128x64.h"
+#include "bindings/quorblet_rotary_encoder_v2.h"
+#include "bindings/quorblet_rs232_v2.h"
+#include "bindings/quorblet_sound_pressure_level.h"
+#include "bindings/scripted_peer.h"
 #include "bindings/uid.h"
 #include "raw_client.h"
 
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
-uint32_t wire(const std::string &uid) {
-    return uint32_t(base58decode(uid));
+struct SimulatorTest : testing::Test {
+    SimulatorTest() {
+        connection.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &identity, int type) {
+            announcements.put({identity.uid, type});
+        });
+        connection.connect("127.0.0.1", simulator.port());
+        simulator.wait_for([&] { return simulator.client_count() == 1; });
+    }
+
+    template <class F> static int error_of(F f) {
+        try {
+            f();
+        } catch (const Error &error) {
+            return error.value;
+        }
+        return 0;
+    }
+
+    using Announcement = std::pair<std::string, int>;
+
+    Simulator simulator;
+    Inbox<Announcement> announcements;
+    IPConnection connection;
+};
+
+// Bytes that differ from each other and from any start value, and are valid as bools too.
+Bytes make_pattern(std::string_view form) {
+    Bytes pattern;
+    for (uint8_t next = 33; !form.empty();) {
+        PayloadField field = take_field(form);
+        for (int i = 0; i < field.size(); ++i)
+            pattern.push_back(field.type == '!' ? 1 : next++);
+    }
+    return pattern;
 }
 
-TEST(Simulator, AnswersEveryFunctionOfEveryKind) {
+TEST(SimulatorProtocol, EveryFunctionOfEveryKindAnswersInItsForm) {
     Simulator simulator;
     RawClient client(simulator.port());
     uint32_t uid = 1000;
@@ -25,27 +68,300 @@ TEST(Simulator, AnswersEveryFunctionOfEveryKind) {
         simulator.plug(*kind, base58encode(++uid));
         for (auto functions : {kind->functions, kind->common_functions}) {
             for (const FunctionInfo &function : functions) {
-                if (function.name == "reset")
-                    continue;
-                auto answer = client.call(uid, function.id, Bytes(size_t(payload_size(function.request))));
-                EXPECT_EQ(answer.size(), size_t(8 + payload_size(function.response))) << function.name;
-                EXPECT_EQ(answer.size() > 7 ? answer[7] : -1, 0) << function.name;
+                Bytes answer = client.call(uid, function.id, Bytes(size_t(payload_size(function.request))));
+                ASSERT_EQ(answer.size(), size_t(8 + payload_size(function.response))) << function.name;
+                EXPECT_EQ(answer[7], 0) << function.name;
             }
         }
+        EXPECT_EQ(client.call(uid, 230)[7] >> 6, 2) << "not supported";
+        EXPECT_EQ(client.call(uid, 255, {1})[7] >> 6, 1) << "invalid parameter";
     }
 }
 
-TEST(Simulator, ReadmeExample) {
+TEST(SimulatorProtocol, GettersReturnWhatSettersWrote) {
     Simulator simulator;
+    RawClient client(simulator.port());
+    uint32_t uid = 1000;
+    int pairs = 0;
+    for (const DeviceClass *kind : device_classes()) {
+        SCOPED_TRACE(kind->class_name);
+        simulator.plug(*kind, base58encode(++uid));
+        for (const FunctionInfo &setter : kind->functions) {
+            const FunctionInfo *getter = kind->find_function("get_" + std::string(setter.name.substr(4)));
+            bool only_outputs = kind->url_part.starts_with("io") && setter.name == "set_value";
+            if (!setter.name.starts_with("set_") || !getter || only_outputs || setter.name.ends_with("_low_level"))
+                continue;
+            Bytes arguments = make_pattern(getter->request), values = make_pattern(getter->response);
+            if (payload_size(setter.request) != int(arguments.size() + values.size()) || !setter.response.empty())
+                continue;
+            Bytes request = arguments;
+            request.insert(request.end(), values.begin(), values.end());
+            client.call(uid, setter.id, request);
+            Bytes answer = client.call(uid, getter->id, arguments);
+            EXPECT_EQ(Bytes(answer.begin() + 8, answer.end()), values) << setter.name;
+            ++pairs;
+        }
+    }
+    EXPECT_GT(pairs, 600);
+}
+
+TEST_F(SimulatorTest, ClientsReadWhatTestsSetAndTestsReadWhatClientsDo) {
     simulator.plug<QuorbMaster>("6abc");
     auto &color = simulator.plug<QuorbletColorV2>("xyz", {.parent = "6abc", .position = 'b', .firmware = {2, 0, 3}});
     color.set("get_illuminance", 1234);
+    color.set("get_color", {{"r", 1}, {"c", 4}});
 
-    RawClient client(simulator.port());
-    EXPECT_THAT(client.call(wire("xyz"), QuorbletColorV2::FUNCTION_GET_ILLUMINANCE), testing::SizeIs(12));
-    client.call(wire("xyz"), QuorbletColorV2::FUNCTION_SET_LIGHT, {1});
-    EXPECT_EQ(color.wait_for_request("set_light").values, true);
+    QuorbletColorV2 device("xyz", connection);
+    EXPECT_EQ(device.get_illuminance(), 1234u);
+    EXPECT_EQ(device.get_color(), (QuorbletColorV2::Color{1, 0, 0, 4}));
+    Identity identity = device.get_identity();
+    EXPECT_EQ(identity, (Identity{"xyz", "6abc", 'b', {1, 0, 0}, {2, 0, 3}, QuorbletColorV2::DEVICE_IDENTIFIER}));
+
+    device.set_light(true);
+    Request request = color.wait_for_request("set_light");
+    EXPECT_EQ(request.values, true);
+    EXPECT_FALSE(request.response_expected);
     EXPECT_EQ(color.get("get_light"), true);
+    EXPECT_THROW(color.wait_for_request("set_light", 1ms), std::runtime_error);
+    device.set_configuration(3, 2);
+    EXPECT_EQ(color.wait_for_request("set_configuration").values, (json{{"gain", 3}, {"integration_time", 2}}));
+    EXPECT_THAT(color.requests("set_light"), SizeIs(1));
+
+    EXPECT_THROW(color.set("get_illumination", 1), std::invalid_argument);
+    EXPECT_THROW(color.set("get_illuminance", -1), std::out_of_range);
+    color.set("get_identity", {{"device_identifier", QuorbMaster::DEVICE_IDENTIFIER}});
+    EXPECT_EQ(error_of([&] { QuorbletColorV2("xyz", connection).get_light(); }), Error::WRONG_DEVICE_TYPE);
+}
+
+TEST_F(SimulatorTest, DevicesComeAndGoWithWhatIsPluggedIntoThem) {
+    IPConnection other;
+    Inbox<Announcement> others;
+    other.register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &identity, int type) {
+        others.put({identity.uid, type});
+    });
+    simulator.plug<QuorbMaster>("M1");
+    simulator.plug<QuorbletColorV2>("C1", {.parent = "M1"});
+    EXPECT_EQ(announcements.take(), Announcement("M1", IPConnection::ENUMERATION_TYPE_CONNECTED));
+    EXPECT_EQ(announcements.take(), Announcement("C1", IPConnection::ENUMERATION_TYPE_CONNECTED));
+
+    other.connect("127.0.0.1", simulator.port());
+    other.enumerate();
+    for (auto *inbox : {&announcements, &others}) {
+        EXPECT_EQ(inbox->take(), Announcement("M1", IPConnection::ENUMERATION_TYPE_AVAILABLE));
+        EXPECT_EQ(inbox->take(), Announcement("C1", IPConnection::ENUMERATION_TYPE_AVAILABLE));
+    }
+
+    QuorbletColorV2 color("C1", connection);
+    color.set_light(true);
+    EXPECT_TRUE(color.get_light());
+    QuorbMaster("M1", connection).reset();
+    EXPECT_EQ(announcements.take(), Announcement("M1", IPConnection::ENUMERATION_TYPE_CONNECTED));
+    EXPECT_EQ(announcements.take(), Announcement("C1", IPConnection::ENUMERATION_TYPE_CONNECTED));
+    EXPECT_FALSE(color.get_light());
+
+    simulator.unplug("M1");
+    EXPECT_EQ(announcements.take(), Announcement("C1", IPConnection::ENUMERATION_TYPE_DISCONNECTED));
+    EXPECT_EQ(announcements.take(), Announcement("M1", IPConnection::ENUMERATION_TYPE_DISCONNECTED));
+    connection.set_timeout(0.01);
+    EXPECT_EQ(error_of([&] { color.get_light(); }), Error::TIMEOUT);
+}
+
+TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
+    auto &simulated = simulator.plug<QuorbletColorV2>("C1");
+    simulated.set("get_illuminance", 10);
+    QuorbletColorV2 color("C1", connection);
+    Inbox<uint32_t> values;
+    color.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&](uint32_t value) { values.put(value); });
+
+    color.set_illuminance_callback_configuration(1, false, 'x', 0, 0);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(values.take(), 10u);
+
+    // Only the first value and changes to values above 50 arrive.
+    color.set_illuminance_callback_configuration(0, false, 'x', 0, 0);
+    color.get_illuminance();
+    while (!values.empty())
+        values.take();
+    color.set_illuminance_callback_configuration(1, true, '>', 50, 0);
+    for (uint32_t value : {60, 20, 70, 50, 80}) {
+        simulated.set("get_illuminance", value);
+        if (value > 50) {
+            EXPECT_EQ(values.take(), value);
+        }
+    }
+
+    simulated.callback("CALLBACK_ILLUMINANCE", 77);
+    EXPECT_EQ(values.take(), 77u);
+}
+
+TEST_F(SimulatorTest, FirstGenerationReportsChangesAndReachedThresholds) {
+    auto &simulated = simulator.plug<QuorbletAmbientLight>("A1");
+    QuorbletAmbientLight light("A1", connection);
+    Inbox<uint16_t> values, reached;
+    light.register_callback(QuorbletAmbientLight::CALLBACK_ILLUMINANCE, [&](uint16_t value) { values.put(value); });
+    light.register_callback(QuorbletAmbientLight::CALLBACK_ILLUMINANCE_REACHED,
+                            [&](uint16_t value) { reached.put(value); });
+
+    light.set_debounce_period(1);
+    light.set_illuminance_callback_period(1);
+    light.set_illuminance_callback_threshold('o', 5, 10);
+    EXPECT_EQ(values.take(), 0);
+    EXPECT_EQ(reached.take(), 0);
+    EXPECT_EQ(reached.take(), 0); // as long as the condition holds
+    simulated.set("get_illuminance", 7);
+    EXPECT_EQ(values.take(), 7);
+    simulated.set("get_illuminance", 11);
+    EXPECT_EQ(values.take(), 11);
+    while (reached.take() != 11) {
+    }
+}
+
+TEST_F(SimulatorTest, SecretIsCheckedPerConnection) {
+    simulator.plug<QuorbMaster>("M1");
+    simulator.set_secret("secret");
+    connection.set_timeout(0.05);
+    QuorbMaster master("M1", connection);
+    EXPECT_EQ(error_of([&] { master.get_stack_voltage(); }), Error::TIMEOUT);
+    connection.set_timeout(5);
+    connection.authenticate("secret");
+    EXPECT_GT(master.get_stack_voltage(), 0);
+
+    IPConnection intruder;
+    Inbox<int> losses;
+    intruder.set_auto_reconnect(false);
+    intruder.register_callback(IPConnection::CALLBACK_DISCONNECTED, [&](int reason) { losses.put(reason); });
+    intruder.connect("127.0.0.1", simulator.port());
+    intruder.set_timeout(0.05);
+    EXPECT_EQ(error_of([&] { intruder.authenticate("Secret"); }), Error::TIMEOUT);
+    EXPECT_EQ(losses.take(), IPConnection::DISCONNECT_REASON_SHUTDOWN);
+}
+
+TEST_F(SimulatorTest, DevicesMisbehaveOnCommand) {
+    auto &simulated = simulator.plug<QuorbletColorV2>("C1");
+    QuorbletColorV2 color("C1", connection);
+    color.get_illuminance();
+    connection.set_timeout(0.05);
+    auto ask = [&] { color.get_illuminance(); };
+    for (auto [fault, error] : {std::pair(Fault{.silent = true}, Error::TIMEOUT),
+                                {Fault{.delay = 100ms}, Error::TIMEOUT},
+                                {Fault{.error_code = 1}, Error::INVALID_PARAMETER},
+                                {Fault{.error_code = 2}, Error::NOT_SUPPORTED},
+                                {Fault{.error_code = 3}, Error::UNKNOWN_ERROR_CODE},
+                                {Fault{.missing_bytes = 2}, Error::WRONG_RESPONSE_LENGTH}}) {
+        simulated.misbehave(fault, "get_illuminance");
+        EXPECT_EQ(error_of(ask), error);
+        color.get_light();
+    }
+    simulated.misbehave({.silent = true});
+    EXPECT_EQ(error_of([&] { color.get_light(); }), Error::TIMEOUT);
+    simulated.misbehave({});
+    EXPECT_EQ(error_of(ask), 0);
+}
+
+TEST(SimulatorProtocol, PacketsAreSplitAndJoinedOnCommand) {
+    Simulator simulator;
+    simulator.plug<QuorbMaster>("M1");
+    RawClient client(simulator.port());
+    uint32_t uid = uint32_t(base58decode("M1"));
+    simulator.set_manners({.split_size = 5});
+    EXPECT_THAT(client.call(uid, 255), SizeIs(33));
+    EXPECT_GT(client.reads(), 1);
+
+    simulator.set_manners({.join_count = 3});
+    int reads = client.reads();
+    for (int i = 0; i < 3; ++i)
+        client.request(uid, 255);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_THAT(client.receive(), SizeIs(33));
+    EXPECT_EQ(client.reads(), reads + 1);
+}
+
+TEST(SimulatorProtocol, ConnectionsBreakOnCommand) {
+    Simulator simulator;
+    RawClient client(simulator.port());
+    simulator.wait_for([&] { return simulator.client_count() == 1; });
+    simulator.close_connections();
+    EXPECT_THAT(client.receive(), IsEmpty());
+
+    simulator.refuse_connections(true);
+    EXPECT_THROW(RawClient(simulator.port()), std::runtime_error);
+    simulator.refuse_connections(false);
+    simulator.set_manners({.close_after_accepting = true});
+    EXPECT_THAT(RawClient(simulator.port()).receive(), IsEmpty());
+    simulator.set_manners({});
+    RawClient again(simulator.port());
+    simulator.wait_for([&] { return simulator.client_count() == 1; });
+    simulator.send({0, 0, 0, 0, 8, 1, 0, 0});
+    EXPECT_THAT(again.receive(), SizeIs(8));
+    again.send({0, 0, 0, 0, 3, 254, 0, 0}); // can't be a packet
+    EXPECT_THAT(again.receive(), IsEmpty());
+}
+
+TEST_F(SimulatorTest, StreamsMoveInChunks) {
+    simulator.plug<QuorbletLCD128x64>("L1");
+    QuorbletLCD128x64 lcd("L1", connection);
+    std::vector<bool> pixels(1000);
+    for (size_t i = 0; i < pixels.size(); i += 7)
+        pixels[i] = true;
+    lcd.write_pixels(0, 0, 99, 9, pixels);
+    EXPECT_EQ(lcd.read_pixels(0, 0, 99, 9), pixels);
+    EXPECT_EQ(simulator.device("L1").get("write_pixels", {0, 0, 99, 9}), pixels);
+
+    auto &sound = simulator.plug<QuorbletSoundPressureLevel>("S1");
+    QuorbletSoundPressureLevel sound_pressure("S1", connection);
+    EXPECT_THAT(sound_pressure.get_spectrum(), IsEmpty());
+    std::vector<uint16_t> spectrum(64, 500);
+    sound.set("get_spectrum", spectrum);
+    EXPECT_EQ(sound_pressure.get_spectrum(), spectrum);
+    EXPECT_EQ(sound_pressure.get_spectrum(), spectrum);
+    Inbox<std::optional<std::vector<uint16_t>>> spectra;
+    sound_pressure.register_callback(QuorbletSoundPressureLevel::CALLBACK_SPECTRUM,
+                                     [&](auto values) { spectra.put(values); });
+    sound.callback("CALLBACK_SPECTRUM", spectrum);
+    EXPECT_EQ(spectra.take(), spectrum);
+
+    simulator.plug<QuorbletEnergyMonitor>("E1");
+    EXPECT_THAT(QuorbletEnergyMonitor("E1", connection).get_waveform(), IsEmpty());
+}
+
+TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
+    simulator.plug<QuorbletIO4V2>("D1").set("get_value", {false, true, false, false});
+    QuorbletIO4V2 io("D1", connection);
+    Inbox<std::pair<int, bool>> done;
+    io.register_callback(QuorbletIO4V2::CALLBACK_MONOFLOP_DONE, [&](uint8_t channel, bool value) {
+        done.put({channel, value});
+    });
+    io.set_configuration(2, 'o', false);
+    io.set_monoflop(2, true, 20);
+    EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false));
+    EXPECT_THAT(io.get_monoflop(2).time_remaining, testing::AllOf(testing::Gt(0u), testing::Le(20u)));
+    EXPECT_EQ(done.take(), std::pair(2, false));
+    io.set_value({true, true, true, true});
+    EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false)) << "inputs stay as they are";
+
+    auto &buttons = simulator.plug<QuorbletDualButtonV2>("B1");
+    QuorbletDualButtonV2 dual_button("B1", connection);
+    Inbox<std::array<uint8_t, 4>> states;
+    dual_button.register_callback(QuorbletDualButtonV2::CALLBACK_STATE_CHANGED,
+                                  [&](uint8_t l, uint8_t r, uint8_t led_l, uint8_t led_r) {
+                                      states.put({l, r, led_l, led_r});
+                                  });
+    buttons.set("get_button_state", {0, 1});
+    dual_button.set_state_changed_callback_configuration(true);
+    buttons.set("get_button_state", {1, 0});
+    EXPECT_THAT(states.take(), ElementsAre(1, 0, 1, 1));
+
+    simulator.plug<QuorbletRS232V2>("R1");
+    QuorbletRS232V2 rs232("R1", connection);
+    std::vector<char> text(130, 'x');
+    EXPECT_EQ(rs232.write(text), 130u);
+    EXPECT_THAT(rs232.read(70), SizeIs(70));
+    EXPECT_THAT(rs232.read(100), SizeIs(60));
+
+    simulator.plug<QuorbletRotaryEncoderV2>("N1").set("get_count", 5);
+    QuorbletRotaryEncoderV2 encoder("N1", connection);
+    EXPECT_EQ(encoder.get_count(true), 5);
+    EXPECT_EQ(encoder.get_count(false), 0);
 }
 
 } // namespace
