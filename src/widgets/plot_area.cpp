@@ -196,9 +196,10 @@ void Plot::paintEvent(QPaintEvent *event) {
         painter.fillRect(canvas.marginsRemoved(QMargins() + 1), options_.canvas_color);
     }
     if (options_.x_scale_visible && event->rect().bottom() >= height() - x_scale_.total_height()) {
+        painter.save();
         painter.translate(curves.left(), height() - x_scale_.total_height());
         x_scale_.paint(painter, curves.width(), curve_area_->value_left());
-        painter.resetTransform();
+        painter.restore();
     }
     if (options_.y_scale_visible && event->rect().left() < y_scale_width_) {
         painter.translate(0, curves.top());

@@ -12,6 +12,11 @@ namespace {
 constexpr double EPSILON = 1e-6;
 constexpr int X_LABEL_TO_TITLE = 4, Y_TICK_TO_LABEL = 3, Y_LABEL_TO_TITLE = 7, TITLE_TO_BORDER = 2;
 
+// One device pixel wide, whatever the screen, in the colour of the widget's text.
+void use_hairlines(QPainter &painter) {
+    painter.setPen(QPen(painter.pen().color(), 0));
+}
+
 } // namespace
 
 TickConfig find_y_ticks(PlotCurves::Range values, double resolution, bool integers) {
@@ -105,7 +110,9 @@ int XScale::total_height() const {
 }
 
 void XScale::paint(QPainter &painter, int width, double value_min) const {
-    painter.setPen(QPen(Qt::black, 0));
+    if (width <= 0)
+        return;
+    use_hairlines(painter);
     painter.setFont(tick_font_);
     painter.drawLine(0, 0, width - 1, 0);
 
@@ -135,45 +142,46 @@ void XScale::paint(QPainter &painter, int width, double value_min) const {
     }
 
     painter.setFont(title_font_);
-    painter.drawText(QRect(0, total_height() - TITLE_TO_BORDER - title_height(QWIDGETSIZE_MAX), width,
-                           title_height(QWIDGETSIZE_MAX)),
-                     Qt::AlignCenter | Qt::TextDontClip, title_text_);
+    painter.drawText(QRect(0, 0, width, total_height() - TITLE_TO_BORDER),
+                     Qt::AlignHCenter | Qt::AlignBottom | Qt::TextDontClip, title_text_);
 }
 
 int YScale::total_width(int height) const {
     int widest_label = 0;
-    for (int i = 0; ticks_.value_min + i * ticks_.step_size <= ticks_.value_max + ticks_.step_size * EPSILON; ++i)
-        widest_label = std::max(
-            widest_label, QFontMetrics(tick_font_)
-                              .horizontalAdvance(tick_text(ticks_.value_min + i * ticks_.step_size, ticks_.step_size)));
+    for (int i = 0; i <= step_count(); ++i)
+        widest_label = std::max(widest_label, QFontMetrics(tick_font_).horizontalAdvance(label(i)));
     return AXIS_LINE_THICKNESS + TICK_MARK_SIZE_LARGE + Y_TICK_TO_LABEL + widest_label + Y_LABEL_TO_TITLE +
            title_height(height) + TITLE_TO_BORDER;
 }
 
 void YScale::paint(QPainter &painter, int width, int height) const {
     const int axis = width - AXIS_LINE_THICKNESS;
-    painter.setPen(QPen(Qt::black, 0));
+    use_hairlines(painter);
     painter.setFont(tick_font_);
     painter.drawLine(axis, 0, axis, height - 1);
 
-    const double factor = (height - 1) / (ticks_.value_max - ticks_.value_min);
-    for (int i = 0;; ++i) {
-        const double value = ticks_.value_min + i * ticks_.step_size / ticks_.step_subdivision_count;
-        const int y = height - 1 - qRound((value - ticks_.value_min) * factor);
-        if (y < 0)
-            break;
-        painter.drawLine(axis - tick_mark_size(i, ticks_.step_subdivision_count), y, axis, y);
-        if (i % ticks_.step_subdivision_count == 0)
+    const int subdivisions = ticks_.step_subdivision_count;
+    const double tick_distance = (height - 1) / (ticks_.value_max - ticks_.value_min) * ticks_.step_size / subdivisions;
+    for (int i = 0; i <= step_count() * subdivisions; ++i) {
+        const int y = height - 1 - qRound(i * tick_distance);
+        painter.drawLine(axis - tick_mark_size(i, subdivisions), y, axis, y);
+        if (i % subdivisions == 0)
             painter.drawText(QRect(0, y - tick_label_height() / 2, axis - TICK_MARK_SIZE_LARGE - Y_TICK_TO_LABEL,
                                    tick_label_height()),
-                             Qt::AlignRight | Qt::AlignVCenter | Qt::TextDontClip, tick_text(value, ticks_.step_size));
+                             Qt::AlignRight | Qt::AlignVCenter | Qt::TextDontClip, label(i / subdivisions));
     }
 
-    painter.save();
     painter.setFont(title_font_);
     painter.translate(TITLE_TO_BORDER, height);
     painter.rotate(-90);
     painter.drawText(QRect(0, 0, height, title_height(height)), Qt::AlignHCenter | Qt::TextWordWrap | Qt::TextDontClip,
                      title_text_);
-    painter.restore();
+}
+
+int YScale::step_count() const {
+    return int((ticks_.value_max - ticks_.value_min) / ticks_.step_size + EPSILON);
+}
+
+QString YScale::label(int step) const {
+    return tick_text(ticks_.value_min + step * ticks_.step_size, ticks_.step_size);
 }

@@ -59,9 +59,12 @@ public:
     const TickConfig &ticks() const { return ticks_; }
     int total_width(int height) const; // the title is wrapped to the height
 
-    // From the painter's origin to the right; the curves are as high.
+    // Begins at the painter's origin and is as high as the curves.
     void paint(QPainter &painter, int width, int height) const;
 
 private:
+    int step_count() const;
+    QString label(int step) const;
+
     TickConfig ticks_{-1, 1, 1, 5};
 };

@@ -4,8 +4,8 @@
 #include <stdexcept>
 
 #include <QBoxLayout>
-#include <QPainter>
 #include <QSpinBox>
+#include <QTimer>
 
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
@@ -176,6 +176,7 @@ void PlotWidget::show_in_key(size_t curve, PlotValue value) {
         return;
     const CurveConfig &config = configs_[curve];
     const QString text = config.value_formatter(value);
+    // Both a label and a button have it.
     key_items_[curve]->setProperty("text", config.title.isEmpty() ? text : config.title + ": " + text);
 }
 

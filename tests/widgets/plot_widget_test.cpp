@@ -231,6 +231,14 @@ TEST_F(PlotWidgetTest, RepaintsOnlyWhatChangedAndMissesNothing) {
     EXPECT_EQ(log.narrow, 36);
 }
 
+TEST_F(PlotWidgetTest, CanBePaintedWithoutRoomForItsCurves) {
+    PlotWidget plot("Value", {{"Value", Qt::red}}, {.x_scale_skip_last_tick = false});
+    for (const QSize size : {QSize(1, 1), QSize(40, 60), QSize(90, 30), QSize(300, 52)}) {
+        plot.plot()->resize(size);
+        EXPECT_EQ(plot.plot()->grab().size(), size);
+    }
+}
+
 TEST_F(PlotWidgetTest, ShowsTheModulesMovingAverageWithoutWritingItBack) {
     std::vector<int> lengths;
     PlotWidget plot("Value", {{"Value", Qt::red, &x}},
