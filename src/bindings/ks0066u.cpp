@@ -8,13 +8,39 @@ static constexpr struct {
     char32_t character;
     unsigned char code;
 } ROM[] = {
-    {U'\\', 0xA4}, // the ROM has a yen sign and arrows in the places of these two
-    {U'~', 0x2D},  {U'¥', 0x5C}, {U'→', 0x7E}, {U'←', 0x7F}, {U'°', 0xDF}, {U'α', 0xE0},
-    {U'Ä', 0xE1},  {U'ä', 0xE1}, {U'ß', 0xE2}, {U'ε', 0xE3}, {U'µ', 0xE4}, {U'μ', 0xE4},
-    {U'ς', 0xE5},  {U'ρ', 0xE6}, {U'√', 0xE8}, {U'¹', 0xE9}, {U'¤', 0xEB}, {U'¢', 0xEC},
-    {U'Ɫ', 0xED},  {U'ñ', 0xEE}, {U'Ö', 0xEF}, {U'ö', 0xEF}, {U'ϴ', 0xF2}, {U'∞', 0xF3},
-    {U'Ω', 0xF4},  {U'Ü', 0xF5}, {U'ü', 0xF5}, {U'Σ', 0xF6}, {U'π', 0xF7}, {U'\u0304', X_WITH_OVERLINE},
-    {U'÷', 0xFD},  {U'■', 0xFF},
+    {U'\\', 0xA4}, // the ROM has the yen sign and the arrows in the places of these two
+    {U'~', 0x2D},
+    {U'\u00A5', 0x5C},            // yen sign
+    {U'\u2192', 0x7E},            // rightwards arrow
+    {U'\u2190', 0x7F},            // leftwards arrow
+    {U'\u00B0', 0xDF},            // degree sign
+    {U'\u03B1', 0xE0},            // greek small letter alpha
+    {U'\u00C4', 0xE1},            // latin capital letter a with diaeresis
+    {U'\u00E4', 0xE1},            // latin small letter a with diaeresis
+    {U'\u00DF', 0xE2},            // latin small letter sharp s
+    {U'\u03B5', 0xE3},            // greek small letter epsilon
+    {U'\u00B5', 0xE4},            // micro sign
+    {U'\u03BC', 0xE4},            // greek small letter mu
+    {U'\u03C2', 0xE5},            // greek small letter final sigma
+    {U'\u03C1', 0xE6},            // greek small letter rho
+    {U'\u221A', 0xE8},            // square root
+    {U'\u00B9', 0xE9},            // superscript one
+    {U'\u00A4', 0xEB},            // currency sign
+    {U'\u00A2', 0xEC},            // cent sign
+    {U'\u2C60', 0xED},            // latin capital letter l with double bar
+    {U'\u00F1', 0xEE},            // latin small letter n with tilde
+    {U'\u00D6', 0xEF},            // latin capital letter o with diaeresis
+    {U'\u00F6', 0xEF},            // latin small letter o with diaeresis
+    {U'\u03F4', 0xF2},            // greek capital theta symbol
+    {U'\u221E', 0xF3},            // infinity
+    {U'\u03A9', 0xF4},            // greek capital letter omega
+    {U'\u00DC', 0xF5},            // latin capital letter u with diaeresis
+    {U'\u00FC', 0xF5},            // latin small letter u with diaeresis
+    {U'\u03A3', 0xF6},            // greek capital letter sigma
+    {U'\u03C0', 0xF7},            // greek small letter pi
+    {U'\u0304', X_WITH_OVERLINE}, // combining macron
+    {U'\u00F7', 0xFD},            // division sign
+    {U'\u25A0', 0xFF},            // black square
 };
 
 static unsigned char find_code(char32_t character) {
