@@ -88,8 +88,9 @@ QString control_name(const QWidget *widget, const QString &text) {
 }
 
 void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
+    const auto *button = qobject_cast<QAbstractButton *>(control);
     if (control->objectName().isEmpty())
-        named(control, label);
+        named(control, button && !button->text().isEmpty() ? button->text() : label);
     form->addRow(label, control); // makes the control the label's buddy
     // Where the control is itself a label, the name belongs to the value.
     if (QWidget *caption = form->labelForField(control); caption && !qobject_cast<QLabel *>(control))

@@ -27,13 +27,16 @@ template <class W> W *named(W *widget, const QString &text) {
     return widget;
 }
 
-// Adds a label and its control, both named by the label; a name that the control already has holds.
-// A widget without a layout becomes a form.
+// Adds a label and its control. Both are named by the label, a button with a text of its own by that; a name that the
+// control already has holds. A widget without a layout becomes a form. A control made of several widgets names them
+// in its set_label.
 void add_form_row(QFormLayout *form, const QString &label, QWidget *control);
 QFormLayout *form_layout(QWidget *form);
 
 template <class W> W *add_row(QFormLayout *form, const QString &label, W *control) {
     add_form_row(form, label, control);
+    if constexpr (requires { control->set_label(label); })
+        control->set_label(label);
     return control;
 }
 
