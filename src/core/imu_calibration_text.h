@@ -1,0 +1,24 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include <QString>
+
+// The text in which the IMU's calibration is shown, edited and kept on the download server.
+
+// As the device takes it: new value = (bias + raw value) * multiplier / divisor.
+//   0, 2, 4  gain of accelerometer, magnetometer, gyroscope: multiplier x, y, z, divisor x, y, z
+//   1, 3     bias of accelerometer, magnetometer: x, y, z
+//   5        bias of the gyroscope: x, y, z and the low temperature, x, y, z and the high temperature
+struct ImuCalibration {
+    int type;
+    std::array<std::int16_t, 10> values; // unused ones are 0
+    bool operator==(const ImuCalibration &) const = default;
+};
+
+// In the order of the text. Throws std::invalid_argument with the reason if any record can't be read.
+std::vector<ImuCalibration> parse_imu_calibration(const QString &text);
+
+QString format_imu_calibration(const std::vector<ImuCalibration> &calibrations);
