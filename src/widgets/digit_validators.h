@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+#include <QValidator>
+
+// Accepts digits in groups that are separated by single blanks, and puts them into groups when editing ends.
+class DigitValidator : public QValidator {
+public:
+    State validate(QString &text, int &position) const override;
+    void fixup(QString &text) const override;
+
+protected:
+    struct Rules {
+        QString digits;
+        int max_digits; // negative: any number
+        int group_size;
+        bool pads_last_group; // with leading zeros
+        bool accepts_empty;
+    };
+    DigitValidator(Rules rules, QObject *parent) : QValidator(parent), rules_(std::move(rules)) {}
+
+private:
+    Rules rules_;
+};
+
+// Bytes as hexadecimal digits: "01 02 0A". Shows them in upper case.
+class HexValidator : public DigitValidator {
+public:
+    explicit HexValidator(int max_bytes = -1, int digit_group_size = 2, QObject *parent = nullptr)
+        : DigitValidator({"0123456789ABCDEF", 2 * max_bytes, digit_group_size, true, max_bytes == 0}, parent) {}
+};
+
+// Bits: "1010 01".
+class BinValidator : public DigitValidator {
+public:
+    explicit BinValidator(int max_bits = -1, int bit_group_size = 4, QObject *parent = nullptr)
+        : DigitValidator({"01", max_bits, bit_group_size, false, true}, parent) {}
+};

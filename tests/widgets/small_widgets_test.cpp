@@ -1,0 +1,257 @@
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QSlider>
+#include <QTest>
+
+#include "widgets/address_edit.h"
+#include "widgets/color_button.h"
+#include "widgets/controls.h"
+#include "widgets/digit_validators.h"
+#include "widgets/index_label.h"
+#include "widgets/level_bar.h"
+#include "widgets/secret_row.h"
+#include "widgets/slider_spin_syncer.h"
+#include "widgets/spin_boxes.h"
+
+namespace {
+
+void type(QWidget &field, const QString &text) {
+    field.setFocus();
+    QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(&field, text);
+    QTest::keyClick(&field, Qt::Key_Return);
+}
+
+QColor color_at(QWidget &widget, int x, int y) {
+    return widget.grab().toImage().pixelColor(x, y);
+}
+
+} // namespace
+
+TEST(SpinBoxHex, ShowsAndReadsBlocksOfHexadecimalDigits) {
+    SpinBoxHex spin;
+    EXPECT_EQ(spin.text(), "00");
+    spin.setMaximum(0xABCDEF);
+    spin.setValue(0x5);
+    EXPECT_EQ(spin.text(), "05");
+    type(spin, "1 0 5");
+    EXPECT_EQ(spin.value(), 0x105);
+    EXPECT_EQ(spin.text(), "01 05");
+    type(spin, "ffffffff");
+    EXPECT_EQ(spin.value(), 0xABCDEF);
+    EXPECT_EQ(spin.text(), "AB CD EF");
+    type(spin, "123456789"); // the ninth digit isn't taken
+    EXPECT_EQ(spin.value(), 0xABCDEF);
+    type(spin, "1g2");
+    EXPECT_EQ(spin.value(), 0x12);
+
+    spin.setValue(0xABCDE);
+    spin.enable_hex_mode(4);
+    EXPECT_EQ(spin.text(), "000A BCDE");
+    spin.disable_hex_mode();
+    EXPECT_EQ(spin.text(), "703710");
+    type(spin, "12");
+    EXPECT_EQ(spin.value(), 12);
+}
+
+TEST(LeadingZeroSpinBox, PadsWithZeros) {
+    LeadingZeroSpinBox spin;
+    EXPECT_EQ(spin.text().toInt(), 0);
+    spin.setRange(-99, 99);
+    spin.use_leading_zeros(3);
+    spin.setValue(-7);
+    EXPECT_EQ(spin.text(), "-07");
+    spin.use_leading_zeros(2);
+    type(spin, "08");
+    EXPECT_EQ(spin.value(), 8);
+    EXPECT_EQ(spin.text(), "08");
+    spin.use_leading_zeros(0);
+    EXPECT_EQ(spin.text(), "8");
+}
+
+TEST(DigitValidators, JudgeAndGroupTheDigits) {
+    const HexValidator can(8), modbus(246, 4), any, none(0);
+    const BinValidator coils(1968, 1), bits;
+    const auto groups = [](int count, const QString &group) { return (group + ' ').repeated(count).trimmed(); };
+    const struct {
+        const QValidator &validator;
+        QString text;
+        QValidator::State state;
+        QString fixed;
+    } cases[] = {
+        {can, groups(8, "0A"), QValidator::Acceptable, groups(8, "0A")},
+        {can, groups(9, "0A"), QValidator::Invalid, {}},
+        {can, "1234", QValidator::Intermediate, "12 34"},
+        {can, "abc", QValidator::Intermediate, "AB 0C"},
+        {can, " 12", QValidator::Intermediate, "12"},
+        {can, "  ", QValidator::Intermediate, ""},
+        {can, "", QValidator::Intermediate, ""},
+        {can, "1G", QValidator::Invalid, {}},
+        {modbus, groups(123, "12AB"), QValidator::Acceptable, groups(123, "12AB")},
+        {modbus, groups(124, "12AB"), QValidator::Invalid, {}},
+        {modbus, "12345", QValidator::Intermediate, "1234 0005"},
+        {any, groups(1000, "FF"), QValidator::Acceptable, groups(1000, "FF")},
+        {none, "", QValidator::Acceptable, ""},
+        {none, "0", QValidator::Invalid, {}},
+        {coils, "1 0 1", QValidator::Acceptable, "1 0 1"},
+        {coils, "101", QValidator::Intermediate, "1 0 1"},
+        {coils, "12", QValidator::Invalid, {}},
+        {coils, "", QValidator::Acceptable, ""},
+        {coils, groups(1969, "1"), QValidator::Invalid, {}},
+        {bits, "10101", QValidator::Intermediate, "1010 1"},
+    };
+    for (const auto &[validator, text, state, fixed] : cases) {
+        QString changed = text;
+        int position = 0;
+        EXPECT_EQ(validator.validate(changed, position), state) << text.toStdString();
+        EXPECT_EQ(changed, text.toUpper());
+        if (state == QValidator::Invalid)
+            continue;
+        validator.fixup(changed);
+        EXPECT_EQ(changed, fixed) << text.toStdString();
+    }
+}
+
+TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsTheUsersChanges) {
+    QSlider slider;
+    QSpinBox spin;
+    std::vector<int> reported;
+    SliderSpinSyncer syncer(&slider, &spin, [&](int value) { reported.push_back(value); });
+    slider.setValue(7);
+    EXPECT_EQ(spin.value(), 7);
+    EXPECT_EQ(reported, std::vector{7});
+    type(spin, "12");
+    EXPECT_EQ(slider.value(), 12);
+    EXPECT_EQ(reported.back(), 12);
+
+    reported.clear();
+    syncer.set_value(30);
+    EXPECT_EQ(slider.value(), 30);
+    EXPECT_EQ(spin.value(), 30);
+    EXPECT_TRUE(reported.empty());
+
+    slider.setTracking(false);
+    slider.setSliderDown(true);
+    slider.setSliderPosition(40);
+    EXPECT_EQ(spin.value(), 40);
+    EXPECT_TRUE(reported.empty());
+    slider.setSliderDown(false);
+    EXPECT_EQ(reported, std::vector{40});
+}
+
+TEST(ColorButton, IsPaintedAsALamp) {
+    ColorButton lamp;
+    lamp.resize(20, 20);
+    lamp.grab(); // not initialized yet
+    lamp.initialize({Qt::red, Qt::green}, Qt::black, Qt::white);
+    EXPECT_EQ(color_at(lamp, 10, 10), QColor(Qt::black));
+    EXPECT_EQ(color_at(lamp, 0, 19), QColor(Qt::white));
+    lamp.switch_on();
+    EXPECT_EQ(color_at(lamp, 10, 10), QColor(Qt::red));
+    lamp.switch_on(1);
+    EXPECT_EQ(color_at(lamp, 1, 1), QColor(Qt::green));
+    lamp.initialize({Qt::red}, Qt::black, Qt::white, ColorButton::Style::circular);
+    EXPECT_EQ(color_at(lamp, 10, 10), QColor(Qt::red));
+    EXPECT_NE(color_at(lamp, 1, 1), QColor(Qt::red));
+    lamp.switch_off();
+    EXPECT_FALSE(lamp.on());
+    EXPECT_EQ(color_at(lamp, 10, 10), QColor(Qt::black));
+}
+
+TEST(LevelBar, FillsFromTheLowestToTheHighestLevel) {
+    LevelBar bar(300, 1000);
+    const auto filled = [&] {
+        const QImage image = bar.grab().toImage();
+        int width = 0;
+        while (image.pixelColor(3 + width, 8) != QColor(245, 245, 245))
+            ++width;
+        return width;
+    };
+    EXPECT_EQ(bar.size(), QSize(206, 16));
+    for (const auto &[value, width] : {std::pair(0, 1), {300, 1}, {650, 100}, {1000, 200}, {5000, 200}}) {
+        bar.set_value(value);
+        EXPECT_EQ(filled(), width) << value;
+    }
+}
+
+TEST(IndexLabel, TakesTheColorOfItsBand) {
+    IndexLabel label("UV Index");
+    EXPECT_EQ(label.text(), " UV Index: ? ");
+    const struct {
+        double index;
+        const char *text, *background, *color;
+    } cases[] = {{0, "0.0", "green", "white"},
+                 {624 / 250.0, "2.5", "yellow", "black"},
+                 {5.4, "5.4", "yellow", "black"},
+                 {5.5, "5.5", "orange", "black"},
+                 {7.5, "7.5", "red", "white"},
+                 {10.5, "10.5", "magenta", "white"},
+                 {400000, "400000.0", "magenta", "white"}};
+    for (const auto &[index, text, background, color] : cases) {
+        label.set_index(index);
+        EXPECT_EQ(label.text(), QString(" UV Index: %1 ").arg(text));
+        EXPECT_EQ(label.styleSheet(), QString("QLabel { background : %1; color : %2 }").arg(background, color));
+    }
+}
+
+TEST(AddressEdits, ShowTheBytesInTheirOrder) {
+    QWidget form;
+    auto *ip = add_row(&form, "IP:", new IpEdit);
+    auto *gateway = add_row(&form, "Gateway:", new IpEdit(IpEdit::Order::last_byte_left));
+    auto *mac = add_row(&form, "MAC Address:", new MacEdit);
+    const auto field = [&](const char *name) { return form.findChild<QSpinBox *>(name); };
+
+    ip->set_address({192, 168, 0, 1});
+    EXPECT_EQ(field("spin_ip_0")->value(), 192);
+    type(*field("spin_ip_3"), "254");
+    EXPECT_EQ(ip->address(), (IpEdit::Address{192, 168, 0, 254}));
+
+    gateway->set_address({1, 0, 168, 192});
+    EXPECT_EQ(field("spin_gateway_0")->value(), 192);
+    EXPECT_EQ(gateway->address(), (IpEdit::Address{1, 0, 168, 192}));
+
+    mac->set_address({0xDC, 0xA6, 0x32, 1, 2, 3});
+    EXPECT_EQ(field("spin_mac_address_0")->text(), "DC");
+    type(*field("spin_mac_address_5"), "ff");
+    EXPECT_EQ(mac->address(), (MacEdit::Address{0xDC, 0xA6, 0x32, 1, 2, 0xFF}));
+}
+
+TEST(SecretRow, FollowsUseAuthentication) {
+    QWidget form;
+    auto *use = add_row(&form, "", new QCheckBox("Use Authentication"));
+    auto *secret = add_row(&form, "Secret:", new SecretRow(5));
+    auto *edit = form.findChild<QLineEdit *>("edit_secret");
+    auto *label = form.findChild<QLabel *>("label_secret");
+    secret->show_with(use);
+    form.show();
+    EXPECT_FALSE(edit->isVisible());
+    EXPECT_FALSE(label->isVisible());
+
+    secret->set_secret("hidden");
+    EXPECT_TRUE(use->isChecked());
+    EXPECT_TRUE(edit->isVisible());
+    EXPECT_TRUE(label->isVisible());
+    EXPECT_EQ(secret->secret(), "hidde");
+    EXPECT_EQ(edit->echoMode(), QLineEdit::Password);
+    form.findChild<QCheckBox *>("check_secret_show_characters")->click();
+    EXPECT_EQ(edit->echoMode(), QLineEdit::Normal);
+
+    use->click();
+    EXPECT_FALSE(label->isVisible());
+    EXPECT_EQ(secret->secret(), "");
+    use->click();
+    secret->set_secret("");
+    EXPECT_FALSE(use->isChecked());
+}
+
+TEST(SecretRow, IsEnabledByChangePassword) {
+    QCheckBox change("Change Password");
+    SecretRow password(64);
+    password.enable_with(&change);
+    EXPECT_FALSE(password.isEnabled());
+    change.click();
+    EXPECT_TRUE(password.isEnabled());
+}
