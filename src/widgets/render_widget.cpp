@@ -1,0 +1,170 @@
+#include "widgets/render_widget.h"
+
+#include <memory>
+
+#include <QCoreApplication>
+#include <QOpenGLBuffer>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QOpenGLShaderProgram>
+#include <QOpenGLTexture>
+#include <QOpenGLWidget>
+#include <QVBoxLayout>
+
+#include "widgets/mesh.h"
+
+namespace {
+
+// Once a QOpenGLWidget without a context is shown, its whole window stops repainting. So none may be made then.
+bool can_use_opengl() {
+    static const bool can = [] {
+        QOpenGLContext context;
+        return context.create() && (context.isOpenGLES() || context.format().majorVersion() >= 2);
+    }();
+    return can;
+}
+
+QMatrix4x4 projection(const QSize &size, float radius) {
+    const float aspect = float(size.width()) / std::max(size.height(), 1);
+    const float x = radius * std::max(aspect, 1.f), y = aspect >= 1 ? radius : radius / aspect;
+    QMatrix4x4 matrix;
+    matrix.frustum(-x, x, -y, y, 3 * radius, 5 * radius);
+    return matrix;
+}
+
+// What lies on the graphics card. Made and deleted while the context is current.
+struct Scene {
+    QOpenGLShaderProgram program;
+    QOpenGLTexture texture;
+    QOpenGLBuffer vertices{QOpenGLBuffer::VertexBuffer}, indices{QOpenGLBuffer::IndexBuffer};
+
+    explicit Scene(const Mesh &mesh) : texture(mesh.texture, QOpenGLTexture::DontGenerateMipMaps) {
+        const QString folder = QCoreApplication::applicationDirPath();
+        program.addShaderFromSourceFile(QOpenGLShader::Vertex, folder + "/shader.vert");
+        program.addShaderFromSourceFile(QOpenGLShader::Fragment, folder + "/shader.frag");
+        program.link();
+        texture.setMinMagFilters(QOpenGLTexture::Nearest, QOpenGLTexture::Nearest);
+        texture.setWrapMode(QOpenGLTexture::ClampToEdge);
+        fill(vertices, mesh.vertices);
+        fill(indices, mesh.indices);
+    }
+
+    template <class T> static void fill(QOpenGLBuffer &buffer, const std::vector<T> &data) {
+        buffer.create();
+        buffer.bind();
+        buffer.allocate(data.data(), data.size() * sizeof(T));
+        buffer.release();
+    }
+};
+
+} // namespace
+
+class RenderWidget::Canvas : public QOpenGLWidget, private QOpenGLFunctions {
+public:
+    Canvas(RenderWidget *view, Mesh mesh) : QOpenGLWidget(view), view_(view), mesh_(std::move(mesh)) {
+        QSurfaceFormat format = QSurfaceFormat::defaultFormat();
+        format.setSamples(16);
+        setFormat(format);
+    }
+
+    ~Canvas() override {
+        if (context())
+            disconnect(context(), nullptr, this, nullptr);
+        cleanup();
+    }
+
+    void cleanup() {
+        if (!scene_)
+            return;
+        makeCurrent();
+        scene_.reset();
+        doneCurrent();
+    }
+
+protected:
+    // Comes again when the view has moved into another window that brings a context of its own.
+    void initializeGL() override {
+        initializeOpenGLFunctions();
+        connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &Canvas::cleanup);
+    }
+
+    void paintGL() override {
+        glClearColor(0.85f, 0.85f, 0.85f, 1);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        if (!scene_)
+            scene_ = std::make_unique<Scene>(mesh_);
+        if (!scene_->program.isLinked())
+            return;
+        glEnable(GL_DEPTH_TEST);
+        glEnable(GL_CULL_FACE);
+
+        const float radius = view_->bounding_sphere_radius_;
+        const QMatrix4x4 model = view_->get_model_matrix();
+        auto &program = scene_->program;
+        program.bind();
+        program.setUniformValue("mvp_matrix", projection(size(), radius) * view_->get_view_matrix() * model);
+        program.setUniformValue("model_matrix", model);
+        program.setUniformValue("normal_matrix", model.inverted().transposed());
+        program.setUniformValue("texture", 0);
+        program.setUniformValue("light_pos", QVector3D(10, 10, 10) * radius);
+        program.setUniformValue("light_color", QVector3D(1, 1, 1));
+
+        scene_->texture.bind(0);
+        scene_->vertices.bind();
+        scene_->indices.bind();
+        set_attribute("a_position", 0, 3);
+        set_attribute("a_normal", Mesh::NORMAL, 3);
+        set_attribute("a_texcoord", Mesh::TEXTURE_COORDINATE, 2);
+        glDrawElements(GL_TRIANGLES, mesh_.indices.size(), GL_UNSIGNED_INT, nullptr);
+        scene_->indices.release();
+        scene_->vertices.release();
+        scene_->texture.release();
+        program.release();
+    }
+
+private:
+    void set_attribute(const char *name, int offset, int size) {
+        scene_->program.enableAttributeArray(name);
+        scene_->program.setAttributeBuffer(name, GL_FLOAT, offset * sizeof(float), size, Mesh::STRIDE * sizeof(float));
+    }
+
+    RenderWidget *view_;
+    Mesh mesh_;
+    std::unique_ptr<Scene> scene_;
+};
+
+RenderWidget::RenderWidget(const QString &obj_path, QWidget *parent) : QWidget(parent) {
+    if (!can_use_opengl())
+        return;
+    Mesh mesh = read_mesh(obj_path);
+    model_offset_ = -mesh.center();
+    bounding_sphere_radius_ = mesh.axes_start().length();
+    append_axes(mesh);
+
+    canvas_ = new Canvas(this, std::move(mesh));
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(canvas_);
+}
+
+void RenderWidget::redraw() {
+    if (canvas_)
+        canvas_->update();
+}
+
+void RenderWidget::cleanup() {
+    if (canvas_)
+        canvas_->cleanup();
+}
+
+QMatrix4x4 RenderWidget::get_model_matrix() const {
+    QMatrix4x4 matrix;
+    matrix.translate(model_offset_);
+    return matrix;
+}
+
+QMatrix4x4 RenderWidget::get_view_matrix() const {
+    QMatrix4x4 matrix;
+    matrix.translate(0, 0, -4 * bounding_sphere_radius_);
+    return matrix;
+}
