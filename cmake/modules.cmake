@@ -46,6 +46,7 @@ endfunction()
 
 # Adds each folder of the list that there is, in this order.
 function(quorbv_add_folders)
+    file(GLOB present CONFIGURE_DEPENDS */CMakeLists.txt) # so that a new folder is noticed
     foreach(folder ${ARGN})
         if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/CMakeLists.txt)
             add_subdirectory(${folder})

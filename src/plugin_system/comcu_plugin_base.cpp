@@ -1,0 +1,95 @@
+#include "comcu_plugin_base.h"
+
+#include <QApplication>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "plugin_system/main_window_services.h"
+
+COMCUPluginBase::COMCUPluginBase(const CoprocessorDevice &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
+                                 const Naming &naming)
+    : PluginBase(device, ipcon, std::move(info), naming), comcu_device_(device) {
+    status_led_ = make_choice(
+        0, "Status LED:",
+        {{"Off", CoprocessorDevice::STATUS_LED_CONFIG_OFF},
+         {"On", CoprocessorDevice::STATUS_LED_CONFIG_ON},
+         {"Show Heartbeat", CoprocessorDevice::STATUS_LED_CONFIG_SHOW_HEARTBEAT},
+         {"Show Status", CoprocessorDevice::STATUS_LED_CONFIG_SHOW_STATUS}},
+        [device] { return device.get_status_led_config(); },
+        [device](int config) { device.set_status_led_config(uint8_t(config)); });
+
+    action_reset_ = new QAction("Reset", this);
+    connect(action_reset_, &QAction::triggered, this, [this] { remove_and_reset(); });
+
+    cbe_bootloader_mode_ = new CallbackEmulator(
+        this, [device] { return device.get_bootloader_mode(); }, [this](int mode) { cb_bootloader_mode(mode); },
+        [this] { increase_error_count(); });
+}
+
+std::vector<InfoBarEntry> COMCUPluginBase::get_configs() const {
+    std::vector<InfoBarEntry> configs = PluginBase::get_configs();
+    configs.push_back(status_led_.entry);
+    return configs;
+}
+
+std::vector<InfoBarEntry> COMCUPluginBase::get_actions() const {
+    std::vector<InfoBarEntry> actions = PluginBase::get_actions();
+    actions.push_back({0, {}, {action_reset_}});
+    return actions;
+}
+
+void COMCUPluginBase::activate() {
+    active_ = true;
+    cbe_bootloader_mode_->set_period(1000);
+}
+
+void COMCUPluginBase::deactivate() {
+    active_ = false;
+    cbe_bootloader_mode_->set_period(0);
+    set_firmware_running(false);
+}
+
+void COMCUPluginBase::cb_bootloader_mode(int mode) {
+    // The other modes wait for a reboot; the next answer decides.
+    const bool in_firmware = mode == CoprocessorDevice::BOOTLOADER_MODE_FIRMWARE;
+    if (!in_firmware && mode != CoprocessorDevice::BOOTLOADER_MODE_BOOTLOADER)
+        return;
+    set_firmware_running(in_firmware && active_);
+    setVisible(in_firmware);
+    if (widget_bootloader)
+        widget_bootloader->setVisible(!in_firmware);
+}
+
+void COMCUPluginBase::set_firmware_running(bool running) {
+    if (std::exchange(firmware_running_, running) == running)
+        return;
+    if (running) {
+        status_led_.read();
+        run_start();
+    } else {
+        run_stop();
+    }
+}
+
+void COMCUPluginBase::remove_and_reset() {
+    const CoprocessorDevice device = comcu_device_;
+    // This removes the tab, so what follows must not need it.
+    if (MainWindowServices *window = get_main_window())
+        window->remove_device_tab(device_info()->uid);
+    async_call(
+        qApp, [device] { device.reset(); }, Ignore{},
+        [] { show_error("Reset", "Could not trigger device reset via software. Please try hardware reset."); });
+}
+
+COMCUBootloader::COMCUBootloader(const std::shared_ptr<DeviceInfo> &info) {
+    auto *button = new QPushButton("Flash Quorblet");
+    connect(button, &QPushButton::clicked, this, [info] {
+        if (MainWindowServices *window = get_main_window())
+            window->show_quorblet_update(info->connected_uid, info->position);
+    });
+    auto *layout = new QVBoxLayout(this);
+    layout->addStretch();
+    layout->addWidget(new QLabel("This Quorblet is in bootloader mode."), 0, Qt::AlignHCenter);
+    layout->addWidget(button, 0, Qt::AlignHCenter);
+    layout->addStretch();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "bindings/coprocessor_device.h"
+#include "plugin_system/plugin_base.h"
+
+// A tab of a module with a co-processor. The module may be in its bootloader at any time, for example while it is being
+// flashed, so the tab runs only while the module's firmware does; otherwise a notice takes its place.
+class COMCUPluginBase : public PluginBase {
+public:
+    bool has_comcu() const override { return true; }
+    std::vector<InfoBarEntry> get_configs() const override;
+    std::vector<InfoBarEntry> get_actions() const override;
+    HealthReader health_reader() const override { return module_health_reader(comcu_device_); }
+
+    QPointer<QWidget> widget_bootloader; // the notice, set by the tab's window
+
+protected:
+    COMCUPluginBase(const CoprocessorDevice &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
+                    const Naming &naming);
+
+    void activate() override;
+    void deactivate() override;
+
+private:
+    void cb_bootloader_mode(int mode);
+    void set_firmware_running(bool running);
+    void remove_and_reset();
+
+    const CoprocessorDevice comcu_device_;
+    Choice status_led_;
+    QAction *action_reset_;
+    CallbackEmulator *cbe_bootloader_mode_;
+    bool active_ = false;           // the main window wants the tab to run
+    bool firmware_running_ = false; // the tab has been started
+};
+
+class COMCUBootloader : public QWidget {
+public:
+    explicit COMCUBootloader(const std::shared_ptr<DeviceInfo> &info);
+};

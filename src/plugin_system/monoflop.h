@@ -1,0 +1,123 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include <QObject>
+#include <QPointer>
+#include <QTimer>
+
+#include "plugin_system/plugin_base.h"
+
+class QComboBox;
+class QDoubleSpinBox;
+class QLabel;
+
+// How a device kind is asked for its monoflops: outputs that it sets for a time and that then flip back by themselves.
+// Channels are numbered; a device with a single output has channel 0.
+struct MonoflopPort {
+    struct State {
+        int value;
+        uint32_t time_ms, time_remaining_ms; // nothing remains when no monoflop runs
+    };
+    using Done = std::function<void(int channel, int value)>;
+
+    std::function<void(int channel, int value, uint32_t time_ms)> start;
+    std::function<State(int channel)> read;
+    std::function<void(PluginBase &tab, Done done)> listen;
+    // A channel that the device doesn't serve at present has no monoflop, and that isn't a failure.
+    bool invalid_parameter_means_idle = false;
+};
+
+template <class Dev> MonoflopPort single_monoflop(const Dev &device);
+template <class Dev> MonoflopPort channel_monoflop(const Dev &device);
+template <class Dev> MonoflopPort bitmask_monoflop(const Dev &device); // bit i of the masks is channel i
+
+// Drives the monoflops of a tab: starts them, counts the remaining time down in the channel's spin box, whose inputs
+// are locked meanwhile, and tells when an output changes.
+class Monoflop : public QObject {
+public:
+    struct Channel {
+        int number;
+        QComboBox *value; // the items carry the values to send
+        QDoubleSpinBox *time;
+        QLabel *time_remaining = nullptr;
+    };
+
+    Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
+             std::function<void(int channel, int value)> value_changed = {});
+
+    void trigger(int channel);
+    bool active(int channel) const;
+    void abort_tracking(int channel);
+
+private:
+    struct Track : Channel {
+        explicit Track(const Channel &channel) : Channel(channel) {}
+
+        uint32_t time_ms = 1000; // as last set or read; the spin box shows what remains of it
+        bool running = false;
+        std::optional<int> last_value;
+        bool reading = false;
+        int generation = 0; // answers to reads from before a trigger or a restart are out of date
+    };
+
+    Track *find(int channel);
+    void read(Track &track);
+    void show(Track &track, const MonoflopPort::State &state);
+    void set_running(Track &track, bool running);
+    void show_remaining(const Track &track, uint32_t time_ms);
+    void end_tracking(Track &track);
+    void poll();
+    void report(Track &track, int value);
+
+    PluginBase &tab_;
+    const MonoflopPort port_;
+    std::vector<Track> tracks_;
+    const std::function<void(int, int)> value_changed_;
+    QTimer timer_;
+};
+
+template <class Dev> MonoflopPort single_monoflop(const Dev &device) {
+    MonoflopPort port;
+    port.start = [device](int, int value, uint32_t time_ms) { device.set_monoflop(value != 0, time_ms); };
+    port.read = [device](int) {
+        const auto state = device.get_monoflop();
+        return MonoflopPort::State{state.value, state.time, state.time_remaining};
+    };
+    port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {
+        tab.on_callback(device.CALLBACK_MONOFLOP_DONE, [done](auto value) { done(0, value); });
+    };
+    return port;
+}
+
+template <class Dev> MonoflopPort channel_monoflop(const Dev &device) {
+    MonoflopPort port;
+    port.start = [device](int channel, int value, uint32_t time_ms) {
+        device.set_monoflop(uint8_t(channel), value != 0, time_ms);
+    };
+    port.read = [device](int channel) {
+        const auto state = device.get_monoflop(uint8_t(channel));
+        return MonoflopPort::State{state.value, state.time, state.time_remaining};
+    };
+    port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {
+        tab.on_callback(device.CALLBACK_MONOFLOP_DONE, [done](auto channel, auto value) { done(channel, value); });
+    };
+    return port;
+}
+
+template <class Dev> MonoflopPort bitmask_monoflop(const Dev &device) {
+    MonoflopPort port = channel_monoflop(device);
+    port.start = [device](int channel, int value, uint32_t time_ms) {
+        device.set_monoflop(1 << channel, value << channel, time_ms);
+    };
+    port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {
+        tab.on_callback(device.CALLBACK_MONOFLOP_DONE, [done](auto selection_mask, auto value_mask) {
+            for (int channel = 0; selection_mask >> channel; ++channel) {
+                if (selection_mask >> channel & 1)
+                    done(channel, value_mask >> channel & 1);
+            }
+        });
+    };
+    return port;
+}

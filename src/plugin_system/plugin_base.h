@@ -1,0 +1,224 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include <QAction>
+#include <QLabel>
+#include <QPointer>
+#include <QTimer>
+#include <QToolButton>
+#include <QWidget>
+
+#include "bindings/device.h"
+#include "core/async_call.h"
+#include "core/callback_emulator.h"
+#include "core/deliver.h"
+#include "core/device_info.h"
+#include "core/failure.h"
+#include "plugin_system/health_metrics.h"
+
+class IPConnection;
+
+// What happens to the protocol's Error in a slot. Any other failure always goes to the crash reporter.
+enum class OnFailure { report, count, ignore };
+
+// A line of the info bar: a selector of its actions behind the label, or without one a check box (in the
+// configuration) or button (among the actions) for its first action. Row 0 is always visible, the others on "More".
+struct InfoBarEntry {
+    int row;
+    QString label;
+    QList<QAction *> actions;
+};
+
+// A device tab. It belongs to a device record, is started while it is shown and stopped when it is left, and counts the
+// device calls that failed. Tabs and the parts they are made of follow started, stopped and destroying.
+class PluginBase : public QWidget {
+    Q_OBJECT
+
+public:
+    enum State { PLUGIN_STATE_STOPPED, PLUGIN_STATE_RUNNING, PLUGIN_STATE_PAUSED };
+
+    // How the tab is called, and where the lists of published versions know its firmware.
+    struct Naming {
+        QString base_name;
+        QString url_part;
+        bool with_hardware_version = false;
+    };
+
+    ~PluginBase() override;
+
+    // For the main window and the tab's window.
+    void start_plugin();
+    void stop_plugin();
+    void pause_plugin(); // the connection is lost; resume_plugin starts the tab again
+    void resume_plugin();
+    void destroy_plugin(); // once, before the tab is deleted
+    State plugin_state() const { return plugin_state_; }
+
+    // The device has a co-processor with a bootloader of its own.
+    virtual bool has_comcu() const { return false; }
+    // True for a tab that fills the version labels of its info bar itself.
+    virtual bool has_custom_version(QLabel *label_version_name, QLabel *label_version);
+    // Brings the page of an extension to the front, for tabs that have any.
+    virtual void show_extension(int /*index*/) {}
+    virtual std::vector<InfoBarEntry> get_configs() const { return configs_; }
+    virtual std::vector<InfoBarEntry> get_actions() const { return actions_; }
+    // Reads the device's link errors; called on the background worker.
+    virtual HealthReader health_reader() const { return {}; }
+
+    const std::shared_ptr<DeviceInfo> &device_info() const { return device_info_; }
+    const std::optional<Device> &api_device() const { return api_device_; } // nothing in the "Error" tab
+    IPConnection &connection() const { return ipcon_; }
+    QString name() const { return device_info_->name; }
+    Version firmware_version() const { return device_info_->firmware_version_installed; }
+    int error_count() const { return error_count_; }
+    void increase_error_count();
+
+    // The info bar's widgets, which the tab keeps up to date. The tab's window sets them.
+    struct InfoBar {
+        QPointer<QLabel> label_timeouts_title, label_timeouts, label_version, label_position;
+        QPointer<QAbstractButton> button_parent, button_update;
+    } info_bar;
+
+    // For tabs and for the parts that they are composed of.
+
+    // Runs the call on the background worker, and on_result in the GUI thread. A failure counts in "Timeouts:".
+    template <class F, class R = Ignore> void queue(F call, R on_result = {});
+    // Makes a slot of a function that calls the device directly.
+    template <class H> auto guarded(H slot, OnFailure policy = OnFailure::report);
+    // Reads a value again and again on a thread of its own, while the tab runs.
+    template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
+    // The same on the background worker, for slow values. A read that is still outstanding is not repeated.
+    template <class G, class R> void read_every(int period_ms, G getter, R on_result);
+    // Brings a callback of the device into the GUI thread.
+    template <class... Values>
+    void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
+
+    // A selector in the info bar that is filled from the device when the tab starts. Filling writes the value back.
+    using Choices = std::vector<std::pair<QString, int>>;
+    void add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
+                    std::function<void(int)> write);
+    void add_config(InfoBarEntry entry) { configs_.push_back(std::move(entry)); }
+    void add_action(InfoBarEntry entry) { actions_.push_back(std::move(entry)); }
+
+signals:
+    void started();
+    void stopped();
+    void destroying();
+
+protected:
+    PluginBase(const std::optional<Device> &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
+               const Naming &naming);
+
+    // For what only this tab does. They run before the tab's parts hear of it.
+    virtual void start() {}
+    virtual void stop() {}
+    virtual void destroy() {}
+
+    // Called when the main window wants the tab to run or not to run.
+    virtual void activate() { run_start(); }
+    virtual void deactivate() { run_stop(); }
+    void run_start();
+    void run_stop();
+
+    struct Choice {
+        InfoBarEntry entry;
+        std::function<void()> read;
+    };
+    Choice make_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
+                       std::function<void(int)> write);
+
+private:
+    void device_info_changed(const QString &uid);
+    void show_update();
+    void hide_update();
+    static void handle_current_exception(const QPointer<PluginBase> &tab, OnFailure policy) noexcept;
+
+    template <class H> struct Guarded;
+
+    const std::optional<Device> api_device_;
+    IPConnection &ipcon_;
+    const std::shared_ptr<DeviceInfo> device_info_;
+    State plugin_state_ = PLUGIN_STATE_STOPPED;
+    int error_count_ = 0;
+    std::vector<InfoBarEntry> configs_, actions_;
+};
+
+// Opens the updates window, or the notice for a board image, where this device is found.
+void open_update(const DeviceInfo &info);
+
+template <class F, class R> void PluginBase::queue(F call, R on_result) {
+    async_call(this, std::move(call), std::move(on_result), [this] { increase_error_count(); });
+}
+
+// Takes only the arguments that its slot takes, so that Qt's signals may bring more.
+template <class H> struct PluginBase::Guarded {
+    template <class... Arguments>
+    requires std::invocable<const H &, Arguments...>
+    void operator()(Arguments &&...arguments) const {
+        try {
+            slot(std::forward<Arguments>(arguments)...);
+        } catch (...) {
+            handle_current_exception(tab, policy);
+        }
+    }
+
+    QPointer<PluginBase> tab; // the slot may have removed it
+    H slot;
+    OnFailure policy;
+};
+
+template <class H> auto PluginBase::guarded(H slot, OnFailure policy) {
+    return Guarded<H>{this, std::move(slot), policy};
+}
+
+template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_result, int period_ms) {
+    auto *emulator =
+        new CallbackEmulator(this, std::move(getter), std::move(on_result), [this] { increase_error_count(); });
+    connect(this, &PluginBase::started, emulator, [emulator, period_ms] { emulator->set_period(period_ms); });
+    connect(this, &PluginBase::stopped, emulator, [emulator] { emulator->set_period(0); });
+    return emulator;
+}
+
+template <class G, class R> void PluginBase::read_every(int period_ms, G getter, R on_result) {
+    auto *timer = new QTimer(this);
+    timer->setInterval(period_ms);
+    // The answer to a read of an earlier run must not release a read of this one.
+    auto outstanding = std::make_shared<std::shared_ptr<bool>>();
+    auto read = [this, getter = std::move(getter), on_result = std::move(on_result), outstanding] {
+        if (**outstanding)
+            return;
+        std::shared_ptr<bool> mine = *outstanding;
+        *mine = true;
+        async_call(
+            this, getter,
+            [this, mine, on_result](const auto &result) {
+                *mine = false;
+                if (plugin_state_ == PLUGIN_STATE_RUNNING)
+                    on_result(result);
+            },
+            [this, mine] {
+                *mine = false;
+                increase_error_count();
+            });
+    };
+    connect(timer, &QTimer::timeout, this, read);
+    connect(this, &PluginBase::started, timer, [timer, outstanding, read] {
+        *outstanding = std::make_shared<bool>(false);
+        timer->start();
+        read();
+    });
+    connect(this, &PluginBase::stopped, timer, &QTimer::stop);
+}
+
+template <class... Values>
+void PluginBase::on_callback(Callback<Values...> callback,
+                             std::type_identity_t<std::function<void(Values...)>> handler) {
+    api_device_->register_callback(
+        callback, [context = QPointer<QObject>(this), handler = std::move(handler)](const Values &...values) {
+            deliver(context, [handler, values...] { handler(values...); });
+        });
+}

@@ -1,0 +1,40 @@
+#include "plugin_manager.h"
+
+#include <algorithm>
+
+#include "plugin_system/fallback_tabs.h"
+
+namespace {
+
+// Static objects of other files register before main, in any order.
+std::vector<PluginPackage> &registered_plugins() {
+    static std::vector<PluginPackage> packages;
+    return packages;
+}
+
+std::vector<PluginPackage> sorted_plugins() {
+    std::vector<PluginPackage> packages = registered_plugins();
+    std::sort(packages.begin(), packages.end(), [](const auto &a, const auto &b) { return a.name < b.name; });
+    return packages;
+}
+
+} // namespace
+
+void register_plugin(const PluginPackage &package) {
+    registered_plugins().push_back(package);
+}
+
+PluginManager::PluginManager() : plugins(sorted_plugins()) {}
+
+PluginBase *PluginManager::create_plugin_instance(int device_identifier, IPConnection &ipcon,
+                                                  const std::shared_ptr<DeviceInfo> &info) const {
+    for (const PluginPackage &package : plugins) {
+        if (!package.has_device_identifier(device_identifier))
+            continue;
+        PluginBase *tab = nullptr;
+        if (!guard([&] { tab = package.create(ipcon, info); }))
+            tab = new ErrorTab(ipcon, info);
+        return tab;
+    }
+    return new UnknownTab(ipcon, info);
+}

@@ -1,0 +1,37 @@
+#include "bindings/quorblet_dual_button.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/plugins/dual_button/dual_button_panel.h"
+
+#include <QVBoxLayout>
+
+namespace dual_button {
+
+class DualButton final : public DeviceTab<QuorbletDualButton> {
+public:
+    DualButton(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+        : DeviceTab(ipcon, std::move(info)),
+          panel_(new DualButtonPanel(*this, "Button L", "Button R", [device = device](uint8_t led_l, uint8_t led_r) {
+              device.set_led_state(led_l, led_r);
+          })) {
+        (new QVBoxLayout(this))->addWidget(panel_);
+        on_callback(device.CALLBACK_STATE_CHANGED,
+                    [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
+                        panel_->show_led_states(led_l, led_r);
+                        panel_->show_button_states(button_l, button_r);
+                    });
+    }
+
+private:
+    void start() override {
+        queue([device = device] { return device.get_led_state(); },
+              [this](const auto &state) { panel_->show_led_states(state.led_l, state.led_r); });
+        queue([device = device] { return device.get_button_state(); },
+              [this](const auto &state) { panel_->show_button_states(state.button_l, state.button_r); });
+    }
+
+    DualButtonPanel *panel_;
+};
+
+static const RegisterTab<DualButton> registered{"dual_button"};
+
+} // namespace dual_button

@@ -1,0 +1,61 @@
+#include "dual_button_panel.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+
+#include "plugin_system/plugin_base.h"
+#include "widgets/controls.h"
+
+DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r,
+                                 const SetLedState &set_led_state) {
+    auto *columns = new QHBoxLayout;
+    columns->addStretch();
+    for (Side &side : sides_) {
+        auto *group = new QGroupBox(&side == &sides_[0] ? title_l : title_r);
+        side.status = add_row(group, "Status:", new QLabel);
+        const auto add_button = [&](const QString &text, LedState state) {
+            auto *button = named(new QPushButton(text), text);
+            form_layout(group)->addRow(button);
+            QObject::connect(button, &QPushButton::clicked, &tab, tab.guarded([this, &side, state, set_led_state] {
+                side.led_state = state;
+                side.update();
+                set_led_state(uint8_t(sides_[0].led_state), uint8_t(sides_[1].led_state));
+            }));
+            return button;
+        };
+        side.led_on = add_button("LED On", ON);
+        side.led_off = add_button("LED Off", OFF);
+        side.auto_toggle = add_button("Auto Toggle", AUTO_TOGGLE_OFF);
+        side.update();
+        columns->addWidget(group);
+    }
+    columns->addStretch();
+
+    auto *rows = new QVBoxLayout(this);
+    rows->addStretch();
+    rows->addLayout(columns);
+    rows->addStretch();
+}
+
+void DualButtonPanel::show_led_states(int led_l, int led_r) {
+    sides_[0].led_state = led_l;
+    sides_[1].led_state = led_r;
+    for (const Side &side : sides_)
+        side.update();
+}
+
+void DualButtonPanel::show_button_states(int button_l, int button_r) {
+    sides_[0].button_state = button_l;
+    sides_[1].button_state = button_r;
+    for (const Side &side : sides_)
+        side.update();
+}
+
+void DualButtonPanel::Side::update() const {
+    const bool lit = led_state == ON || led_state == AUTO_TOGGLE_ON;
+    status->setText(QString(button_state == RELEASED ? "Released" : "Pressed") + (lit ? ", LED On" : ", LED Off"));
+    led_on->setEnabled(led_state != ON);
+    led_off->setEnabled(led_state != OFF);
+    auto_toggle->setEnabled(led_state == ON || led_state == OFF);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+#include <functional>
+
+#include <QGroupBox>
+
+class PluginBase;
+class QLabel;
+class QPushButton;
+
+// Two buttons with an LED each, as both generations show them.
+class DualButtonPanel : public QWidget {
+public:
+    // The states of both generations have these values.
+    enum LedState { AUTO_TOGGLE_ON = 0, AUTO_TOGGLE_OFF = 1, ON = 2, OFF = 3 };
+    enum ButtonState { PRESSED = 0, RELEASED = 1 };
+
+    using SetLedState = std::function<void(uint8_t led_l, uint8_t led_r)>;
+
+    DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r, const SetLedState &set_led_state);
+
+    void show_led_states(int led_l, int led_r);
+    void show_button_states(int button_l, int button_r);
+
+private:
+    struct Side {
+        int led_state = OFF, button_state = RELEASED;
+        QLabel *status;
+        QPushButton *led_on, *led_off, *auto_toggle;
+
+        void update() const;
+    };
+
+    std::array<Side, 2> sides_;
+};

@@ -1,0 +1,143 @@
+#include "tab_window.h"
+
+#include <QCloseEvent>
+#include <QPainter>
+#include <QTabBar>
+#include <QVBoxLayout>
+
+#include "core/version.h"
+#include "plugin_system/plugin_base.h"
+
+static QIcon load_icon(const QString &name) {
+    return QIcon(QCoreApplication::applicationDirPath() + '/' + name);
+}
+
+IconButton::IconButton(const QIcon &normal_icon, const QIcon &hover_icon, QWidget *parent)
+    : QWidget(parent), normal_icon_(normal_icon), hover_icon_(hover_icon) {
+    setFixedSize(sizeHint());
+    setMouseTracking(true);
+    setFocusPolicy(Qt::TabFocus);
+}
+
+void IconButton::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    (hover_ || hasFocus() ? hover_icon_ : normal_icon_).paint(&painter, rect());
+}
+
+void IconButton::enterEvent(QEvent *) {
+    hover_ = true;
+    update();
+}
+
+void IconButton::leaveEvent(QEvent *) {
+    hover_ = false;
+    update();
+}
+
+void IconButton::mousePressEvent(QMouseEvent *event) {
+    event->accept();
+    emit clicked();
+}
+
+void IconButton::keyPressEvent(QKeyEvent *event) {
+    if (event->key() == Qt::Key_Space || event->key() == Qt::Key_Return)
+        emit clicked();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+namespace {
+
+// The window of a detached tab. Closing it docks the tab.
+class ToplevelWindow final : public QWidget {
+public:
+    ToplevelWindow(TabWindow *tab_window, const QString &name) : tab_window_(tab_window) {
+        setWindowTitle(name + " - Quorb Viewer " + QUORBV_VERSION);
+        setAttribute(Qt::WA_DeleteOnClose);
+        auto *layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->addWidget(tab_window);
+    }
+
+protected:
+    void closeEvent(QCloseEvent *event) override {
+        if (tab_window_)
+            tab_window_->tab();
+        event->accept();
+    }
+
+private:
+    const QPointer<TabWindow> tab_window_;
+};
+
+} // namespace
+
+TabWindow::TabWindow(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info)
+    : tab_widget_(tab_widget), device_info_(info) {
+    setObjectName("tab_window_" + info->uid);
+    info->tab_window = this;
+}
+
+void TabWindow::untab() {
+    int index = tab_widget_->indexOf(this);
+    if (index < 0)
+        return;
+    pre_untab_.run(*this, index);
+
+    tabbed_ = false;
+    tab_widget_->setCurrentIndex(0); // stops the device tab if it was shown
+    tab_widget_->removeTab(tab_widget_->indexOf(this));
+
+    toplevel_window_ = new ToplevelWindow(this, device_info_->name);
+    toplevel_window_->show();
+    show();
+    if (device_info_->plugin)
+        device_info_->plugin->start_plugin();
+    post_untab_.run(*this);
+}
+
+void TabWindow::tab() {
+    pre_tab_.run(*this);
+    if (device_info_->plugin)
+        device_info_->plugin->stop_plugin();
+
+    int index = tab_widget_->addTab(this, device_info_->name);
+    tabbed_ = true;
+    toplevel_window_ = nullptr;
+
+    auto *detach = new IconButton(load_icon("untab-icon-normal.png"), load_icon("untab-icon-hover.png"));
+    detach->setToolTip("Detach Tab from Quorb Viewer");
+    detach->setAccessibleName("Detach Tab");
+    connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
+    set_tab_button(QTabBar::LeftSide, detach);
+    post_tab_.run(*this, index);
+}
+
+void TabWindow::close_toplevel_window() {
+    if (toplevel_window_)
+        toplevel_window_->close();
+}
+
+void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<void()> clicked) {
+    if (!tabbed_)
+        return;
+    auto *update = new IconButton(load_icon("update-icon-normal.png"), load_icon("update-icon-hover.png"));
+    update->setToolTip(tool_tip);
+    update->setAccessibleName(tool_tip);
+    connect(update, &IconButton::clicked, this, std::move(clicked));
+    set_tab_button(QTabBar::RightSide, update);
+}
+
+void TabWindow::hide_update_tab_button() {
+    if (tabbed_)
+        set_tab_button(QTabBar::RightSide, nullptr);
+}
+
+void TabWindow::set_tab_button(QTabBar::ButtonPosition side, QWidget *button) {
+    QTabBar *bar = tab_widget_->tabBar();
+    const int index = tab_widget_->indexOf(this);
+    QWidget *old = bar->tabButton(index, side);
+    bar->setTabButton(index, side, button);
+    if (old)
+        old->deleteLater();
+}

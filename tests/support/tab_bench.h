@@ -1,0 +1,106 @@
+#pragma once
+
+#include <QTabWidget>
+#include <QtTest>
+
+#include "bindings/ip_connection.h"
+#include "bindings/quorblet_unknown.h"
+#include "core/async_call.h"
+#include "core/inventory.h"
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/plugin_manager.h"
+#include "plugin_system/tab_window.h"
+#include "simulator/simulator.h"
+
+// Device tabs against simulated devices, with a stand-in for the main window:
+//
+//     TabBench bench;
+//     auto &buttons = bench.simulator.plug<QuorbletDualButton>("abc");
+//     PluginBase *tab = bench.open("abc");
+//     QTest::mouseClick(tab->findChild<QPushButton *>("button_led_on"), Qt::LeftButton);
+//     EXPECT_EQ(bench.next_request(buttons, "set_led_state"), json({{"led_l", 2}, {"led_r", 3}}));
+class TabBench : private MainWindowServices {
+public:
+    TabBench() {
+        async_start_thread();
+        set_main_window(this);
+        ipcon.connect("127.0.0.1", simulator.port());
+        tabs.addTab(new QWidget, "&Setup");
+        tabs.resize(950, 600);
+        tabs.show();
+    }
+
+    ~TabBench() override {
+        for (const auto &info : inventory().get_device_infos())
+            remove_device_tab(info->uid);
+        set_main_window(nullptr);
+        async_stop_thread();
+    }
+
+    // Creates the tab of a plugged device, docks it and starts it.
+    PluginBase *open(const std::string &uid) {
+        const Identity identity = QuorbletUnknown(uid, ipcon).get_identity();
+        auto info = make_device_info(identity.device_identifier, QString(QChar(identity.position)));
+        info->uid = QString::fromStdString(identity.uid);
+        info->connected_uid = QString::fromStdString(identity.connected_uid);
+        info->position = QString(QChar(identity.position));
+        info->device_identifier = identity.device_identifier;
+        info->hardware_version = to_version(identity.hardware_version);
+        info->firmware_version_installed = to_version(identity.firmware_version);
+        PluginBase *tab = manager.create_plugin_instance(identity.device_identifier, ipcon, info);
+        auto *window = new TabWindow(&tabs, info);
+        (new QVBoxLayout(window))->addWidget(tab);
+        window->tab();
+        inventory().add_info(info);
+        tabs.setCurrentWidget(window);
+        tab->start_plugin();
+        return tab;
+    }
+
+    static bool wait_for(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 5000); }
+
+    // The arguments of the next request to the function, while the window lives on. Nothing if none comes.
+    std::optional<json> next_request(SimulatedDevice &device, const std::string &function) {
+        size_t &seen = seen_[{&device, function}];
+        std::vector<Request> requests;
+        wait_for([&] { return (requests = device.requests(function)).size() > seen; });
+        if (requests.size() <= seen)
+            return {};
+        return requests[seen++].values;
+    }
+
+    Simulator simulator;
+    IPConnection ipcon;
+    PluginManager manager;
+    QTabWidget tabs;
+    QStringList log; // of what tabs asked the main window for
+
+private:
+    static Version to_version(const std::array<uint8_t, 3> &version) { return {version[0], version[1], version[2]}; }
+
+    std::map<std::pair<SimulatedDevice *, std::string>, size_t> seen_;
+
+    QWidget *widget() override { return &tabs; }
+    void show_status(const QString &message, const QString &, const QString &) override { log += message; }
+    void hide_status(const QString &) override {}
+    PluginBase *show_plugin(const QString &) override { return nullptr; }
+    void show_quorb_update(const QString &url_part) override { log += "update " + url_part; }
+    void show_quorblet_update(const QString &parent_uid, const QString &port) override {
+        log += "update " + parent_uid + " " + port;
+    }
+    void show_extension_update(const QString &master_uid) override { log += "update extension of " + master_uid; }
+    void show_oxa_quorb_update() override {}
+    void remove_device_tab(const QString &uid) override {
+        const auto info = inventory().get_device_info(uid);
+        if (!info)
+            return;
+        info->plugin->stop_plugin();
+        info->plugin->destroy_plugin();
+        tabs.removeTab(tabs.indexOf(info->tab_window));
+        info->tab_window->deleteLater();
+        inventory().remove_info(uid);
+        log += "removed " + uid;
+    }
+    void hack_to_remove_oxa_quorb_tab(const QString &uid) override { remove_device_tab(uid); }
+    void update_tree_view() override {}
+};
