@@ -21,6 +21,13 @@ QString get_version_string(const Version &version, const std::optional<QString> 
 
 inline constexpr const char *QUORBV_VERSION = "2.4.20";
 
+// With the mark of a build that isn't a release, from the resource file "internal" or else "snapshot":
+// "2.4.20+snapshot~12ab34f".
+QString get_quorbv_full_version();
+
+// How this copy was installed ("deb"), from the resource file "package_type". None for a build of one's own.
+std::optional<QString> get_package_type();
+
 // The newest release of this program, unknown until the update search has found out. For any thread.
 Version latest_quorbv_version();
 void set_latest_quorbv_version(const Version &version);

@@ -1,0 +1,66 @@
+#include "core/download.h"
+
+#include <memory>
+
+#include <QEventLoop>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSslConfiguration>
+
+#include "core/failure.h"
+#include "core/resources.h"
+
+HttpError::HttpError(int status, const QString &reason)
+    : std::runtime_error(QString("HTTP Error %1: %2").arg(status).arg(reason).toStdString()), status(status) {}
+
+static QSslConfiguration trusted_authorities() {
+    const auto chain = get_resources_path("CertChain.crt");
+    if (!chain)
+        throw std::runtime_error("The certificate chain CertChain.crt is missing");
+    auto configuration = QSslConfiguration::defaultConfiguration();
+    configuration.setCaCertificates(QSslConfiguration::systemCaCertificates() + QSslCertificate::fromPath(*chain));
+    return configuration;
+}
+
+// What went wrong, in the terms of the header.
+static void throw_error(const QNetworkReply &reply) {
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (status >= 400)
+        throw HttpError(status, reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString());
+    const bool timed_out = reply.error() == QNetworkReply::OperationCanceledError;
+    const std::string text = timed_out ? "The server did not answer in time" : reply.errorString().toStdString();
+    if (status == 0)
+        throw ConnectionError(text);
+    throw std::runtime_error(text);
+}
+
+QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
+    QNetworkRequest request(url);
+    request.setTransferTimeout(static_cast<int>(timeout.count()));
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
+    if (url.scheme() == "https")
+        request.setSslConfiguration(trusted_authorities());
+
+    QNetworkAccessManager manager;
+    const std::unique_ptr<QNetworkReply> reply(manager.get(request));
+    bool cancelled = false;
+    QObject::connect(reply.get(), &QNetworkReply::downloadProgress, [&](qint64 received, qint64 total) {
+        bool go_on = !progress;
+        if (progress)
+            guard([&] { go_on = progress(received, total); });
+        if (!go_on && !cancelled) {
+            cancelled = true;
+            reply->abort();
+        }
+    });
+    QEventLoop loop;
+    QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
+    loop.exec();
+
+    if (cancelled)
+        return {};
+    if (reply->error() != QNetworkReply::NoError)
+        throw_error(*reply);
+    const QByteArray body = reply->readAll();
+    return body.isNull() ? QByteArray("") : body;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <stdexcept>
+
+#include <QByteArray>
+#include <QUrl>
+
+// Downloads fail with one of these two, or with another std::runtime_error: a time-out while reading, say.
+class HttpError : public std::runtime_error {
+public:
+    HttpError(int status, const QString &reason);
+    const int status; // 404
+};
+
+// The server can't be reached, or isn't the one it claims to be.
+class ConnectionError : public std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// Called for each piece that arrives; total is -1 while the size is unknown. Returning false cancels.
+using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
+
+// Downloads a file and waits for it, so never call it in the GUI thread. Servers are trusted by the system's
+// authorities and by those in the resource file "CertChain.crt", which must be there. The time-out counts from
+// the last byte. A cancelled download gives a null array.
+QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {});

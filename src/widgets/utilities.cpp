@@ -1,0 +1,61 @@
+#include "widgets/utilities.h"
+
+#include <QBitmap>
+#include <QDir>
+#include <QFileDialog>
+
+#include "core/resources.h"
+
+QPixmap load_pixmap(const QString &path) {
+    const auto full_path = get_resources_path(path);
+    return full_path ? QPixmap(*full_path) : QPixmap();
+}
+
+QPixmap load_masked_pixmap(const QString &path) {
+    QPixmap pixmap = load_pixmap(path);
+    if (!pixmap.isNull())
+        pixmap.setMask(pixmap.createMaskFromColor(QColor(255, 0, 240)));
+    return pixmap;
+}
+
+QString get_open_file_name(QWidget *parent, const QString &caption, const QString &directory, const QString &filter) {
+    return QDir::toNativeSeparators(QFileDialog::getOpenFileName(parent, caption, directory, filter));
+}
+
+QStringList get_open_file_names(QWidget *parent, const QString &caption, const QString &directory,
+                                const QString &filter) {
+    QStringList paths = QFileDialog::getOpenFileNames(parent, caption, directory, filter);
+    for (QString &path : paths)
+        path = QDir::toNativeSeparators(path);
+    return paths;
+}
+
+QString get_save_file_name(QWidget *parent, const QString &caption, const QString &path, const QString &filter) {
+    return QDir::toNativeSeparators(QFileDialog::getSaveFileName(parent, caption, path, filter));
+}
+
+QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory) {
+    QString chosen = QFileDialog::getExistingDirectory(parent, caption, directory);
+#ifdef Q_OS_MACOS
+    // The dialog may append the name that was typed last.
+    while (!chosen.isEmpty() && !QFileInfo(chosen).isDir())
+        chosen = chosen.left(chosen.lastIndexOf('/'));
+#endif
+    return QDir::toNativeSeparators(chosen);
+}
+
+Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags) {
+#ifdef Q_OS_MACOS
+    Q_UNUSED(default_flags)
+    return Qt::Tool;
+#else
+    return default_flags;
+#endif
+}
+
+void draw_rect(QPainter &painter, int x, int y, int width, int height, int thickness, const QColor &color) {
+    painter.fillRect(x, y, width, thickness, color);
+    painter.fillRect(x, y, thickness, height, color);
+    painter.fillRect(x, y + height - thickness, width, thickness, color);
+    painter.fillRect(x + width - thickness, y, thickness, height, color);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QPainter>
+#include <QPixmap>
+#include <QStringList>
+#include <QWidget>
+
+// Pictures from the resource files; empty when the file is missing.
+QPixmap load_pixmap(const QString &path);
+QPixmap load_masked_pixmap(const QString &path); // with the colour (255, 0, 240) made transparent
+
+// The platform's file dialogs. Paths have its separators, and are empty when the user cancels. Events go on
+// meanwhile, so the caller may be gone afterwards: test a QPointer to it.
+QString get_open_file_name(QWidget *parent, const QString &caption, const QString &directory,
+                           const QString &filter = {});
+QStringList get_open_file_names(QWidget *parent, const QString &caption, const QString &directory,
+                                const QString &filter = {});
+QString get_save_file_name(QWidget *parent, const QString &caption, const QString &path, const QString &filter = {});
+QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory);
+
+// For windows that stay open beside the main window; on macOS they would hide behind it.
+Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags = {});
+
+// The outline of a rectangle, drawn inside it.
+void draw_rect(QPainter &painter, int x, int y, int width, int height, int thickness, const QColor &color);

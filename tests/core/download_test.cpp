@@ -1,0 +1,144 @@
+#include "core/download.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+#include <QProcess>
+#include <QSslKey>
+#include <QSslSocket>
+#include <QTcpServer>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "core/failure.h"
+#include "core/resources.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Answers every request with the same bytes, and keeps the line open.
+class Server : public QTcpServer {
+public:
+    explicit Server(QByteArray answer, const QString &identity = {}) : answer_(std::move(answer)), identity_(identity) {
+        listen(QHostAddress::LocalHost);
+    }
+
+    QUrl url(const QString &host) const {
+        return QString("%1://%2:%3/file").arg(identity_.isEmpty() ? "http" : "https", host).arg(serverPort());
+    }
+
+private:
+    void incomingConnection(qintptr descriptor) override {
+        auto *socket = new QSslSocket(this);
+        socket->setSocketDescriptor(descriptor);
+        connect(socket, &QSslSocket::readyRead, this, [this, socket] {
+            if (socket->readAll().endsWith("\r\n\r\n"))
+                socket->write(answer_);
+        });
+        if (identity_.isEmpty())
+            return;
+        QFile key(identity_ + ".key");
+        key.open(QIODevice::ReadOnly);
+        socket->setLocalCertificate(identity_ + ".crt");
+        socket->setPrivateKey(QSslKey(&key, QSsl::Rsa));
+        socket->startServerEncryption();
+    }
+
+    const QByteArray answer_;
+    const QString identity_;
+};
+
+struct Outcome {
+    QByteArray body;
+    std::exception_ptr failure;
+
+    template <class E> std::optional<E> failure_as() const {
+        try {
+            if (failure)
+                std::rethrow_exception(failure);
+        } catch (const E &e) {
+            return e;
+        } catch (...) {
+        }
+        return {};
+    }
+};
+
+// Downloads on another thread while this one serves.
+Outcome download(const QUrl &url, const DownloadProgress &progress = {}, std::chrono::milliseconds timeout = 10s) {
+    Outcome outcome;
+    std::atomic<bool> done = false;
+    auto thread = start_thread("download", [&] {
+        try {
+            outcome.body = urlopen(url, timeout, progress);
+        } catch (...) {
+            outcome.failure = std::current_exception();
+        }
+        done = true;
+    });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return done.load(); }, 20'000));
+    thread.join();
+    return outcome;
+}
+
+} // namespace
+
+TEST(Download, GivesTheBodyAndTellsItsProgress) {
+    const Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+    std::pair<qint64, qint64> last;
+    const Outcome outcome = download(server.url("localhost"), [&](qint64 received, qint64 total) {
+        last = {received, total};
+        return true;
+    });
+    EXPECT_EQ(outcome.body, "hello");
+    EXPECT_EQ(last, std::pair(qint64{5}, qint64{5}));
+}
+
+TEST(Download, ACancelledOneGivesNothing) {
+    const Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
+    const Outcome outcome = download(server.url("localhost"), [](qint64, qint64) { return false; });
+    EXPECT_FALSE(outcome.failure);
+    EXPECT_TRUE(outcome.body.isNull());
+}
+
+TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileReading) {
+    const Server missing("HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n");
+    const auto error = download(missing.url("localhost")).failure_as<HttpError>();
+    ASSERT_TRUE(error);
+    EXPECT_EQ(error->status, 404);
+    EXPECT_STREQ(error->what(), "HTTP Error 404: Not Found");
+
+    Server closed("");
+    const QUrl nobody = closed.url("localhost");
+    closed.close();
+    EXPECT_TRUE(download(nobody).failure_as<ConnectionError>());
+
+    const Server silent("");
+    EXPECT_TRUE(download(silent.url("localhost"), {}, 100ms).failure_as<ConnectionError>());
+
+    const Server stalled("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
+    const Outcome outcome = download(stalled.url("localhost"), {}, 100ms);
+    EXPECT_TRUE(outcome.failure);
+    EXPECT_FALSE(outcome.failure_as<ConnectionError>());
+}
+
+TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
+    const QTemporaryDir directory;
+    const QString identity = directory.filePath("server");
+    ASSERT_EQ(QProcess::execute("openssl", {"req", "-x509", "-newkey", "rsa:2048", "-nodes", "-days", "2", "-subj",
+                                            "/CN=localhost", "-addext", "subjectAltName=DNS:localhost", "-keyout",
+                                            identity + ".key", "-out", identity + ".crt"}),
+              0);
+    const Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello", identity);
+
+    EXPECT_TRUE(download(server.url("localhost")).failure_as<ConnectionError>()) << "unknown authority";
+
+    set_resources_directory(directory.path());
+    EXPECT_TRUE(download(server.url("localhost")).failure) << "no certificate chain at all";
+    ASSERT_TRUE(QFile::copy(identity + ".crt", directory.filePath("CertChain.crt")));
+    EXPECT_EQ(download(server.url("localhost")).body, "hello");
+    EXPECT_TRUE(download(server.url("127.0.0.1")).failure_as<ConnectionError>()) << "another host name";
+    set_resources_directory(QFileInfo(get_program_path()).path());
+}
