@@ -232,10 +232,10 @@ TEST_F(PlotWidgetTest, RepaintsOnlyWhatChangedAndMissesNothing) {
 }
 
 TEST_F(PlotWidgetTest, CanBePaintedWithoutRoomForItsCurves) {
-    PlotWidget plot("Value", {{"Value", Qt::red}}, {.x_scale_skip_last_tick = false});
+    Plot plot("Value", {{"Value", Qt::red}}, {.x_scale_skip_last_tick = false}, nullptr);
     for (const QSize size : {QSize(1, 1), QSize(40, 60), QSize(90, 30), QSize(300, 52)}) {
-        plot.plot()->resize(size);
-        EXPECT_EQ(plot.plot()->grab().size(), size);
+        plot.resize(size);
+        EXPECT_EQ(plot.grab().size(), size); // an axis of no length must not be walked for ever
     }
 }
 
