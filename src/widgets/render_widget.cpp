@@ -2,7 +2,6 @@
 
 #include <memory>
 
-#include <QCoreApplication>
 #include <QOpenGLBuffer>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
@@ -11,6 +10,7 @@
 #include <QOpenGLWidget>
 #include <QVBoxLayout>
 
+#include "core/resources.h"
 #include "widgets/mesh.h"
 
 namespace {
@@ -39,14 +39,18 @@ struct Scene {
     QOpenGLBuffer vertices{QOpenGLBuffer::VertexBuffer}, indices{QOpenGLBuffer::IndexBuffer};
 
     explicit Scene(const Mesh &mesh) : texture(mesh.texture, QOpenGLTexture::DontGenerateMipMaps) {
-        const QString folder = QCoreApplication::applicationDirPath();
-        program.addShaderFromSourceFile(QOpenGLShader::Vertex, folder + "/shader.vert");
-        program.addShaderFromSourceFile(QOpenGLShader::Fragment, folder + "/shader.frag");
+        add_shader(QOpenGLShader::Vertex, "shader.vert");
+        add_shader(QOpenGLShader::Fragment, "shader.frag");
         program.link();
         texture.setMinMagFilters(QOpenGLTexture::Nearest, QOpenGLTexture::Nearest);
         texture.setWrapMode(QOpenGLTexture::ClampToEdge);
         fill(vertices, mesh.vertices);
         fill(indices, mesh.indices);
+    }
+
+    void add_shader(QOpenGLShader::ShaderType type, const QString &name) {
+        if (const auto path = get_resources_path(name))
+            program.addShaderFromSourceFile(type, *path);
     }
 
     template <class T> static void fill(QOpenGLBuffer &buffer, const std::vector<T> &data) {

@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "core/resources.h"
 #include "widgets/mesh.h"
 
 using testing::ElementsAre;
@@ -108,8 +109,7 @@ TEST(Mesh, LeavesOutWhatItCannotRead) {
 TEST(Mesh, ReadsTheModelsOfTheProgramWithoutAComplaint) {
     for (const QString name : {"imu", "imu_v2", "imu_v3"}) {
         CaptureStdout();
-        const Mesh mesh =
-            read_mesh(QString("%1/plugin_system/plugins/%2/%2.obj").arg(QCoreApplication::applicationDirPath(), name));
+        const Mesh mesh = read_mesh(get_resources_path(QString("plugin_system/plugins/%1/%1.obj").arg(name)).value());
         EXPECT_EQ(GetCapturedStdout(), "");
         EXPECT_GT(mesh.indices.size(), 100);
         EXPECT_GT(mesh.texture.width(), 100);
