@@ -1,0 +1,72 @@
+#include "data_logger/device_rows.h"
+
+#include <charconv>
+
+template <class Float> static std::string shortest_text(Float value) {
+    char buffer[32];
+    return std::string(buffer, std::to_chars(buffer, std::end(buffer), value).ptr);
+}
+
+std::string raw_text(float value) {
+    return shortest_text(value);
+}
+
+std::string record_text(const std::string &type_name, const Device &device, int function_id,
+                        const std::vector<std::string> &texts) {
+    std::string_view form = device.device_class().find_function(function_id)->response;
+    std::string text;
+    for (const std::string &field : texts)
+        text += (text.empty() ? "" : ", ") + std::string(take_field(form).name) + "=" + field;
+    return type_name + "(" + text + ")";
+}
+
+std::vector<int> bits(unsigned value, int count) {
+    std::vector<int> bits;
+    for (int i = 0; i < count; ++i)
+        bits.push_back(value >> i & 1);
+    return bits;
+}
+
+std::string numbered(const std::string &pattern, int number) {
+    std::string text = pattern;
+    return text.replace(text.find("{}"), 2, std::to_string(number));
+}
+
+std::vector<Subvalue> numbered_subvalues(const std::string &pattern, int count) {
+    std::vector<Subvalue> subvalues;
+    for (int i = 0; i < count; ++i)
+        subvalues.emplace_back(numbered(pattern, i).c_str());
+    return subvalues;
+}
+
+Options choice(const std::string &name, std::vector<Choice> choices, const char *preset) {
+    return {{name, ChoiceOption{std::move(choices), preset}}};
+}
+
+Options integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix) {
+    return {{name, IntOption{minimum, maximum, preset, suffix}}};
+}
+
+Options boolean(const std::string &name, bool preset) {
+    return {{name, BoolOption{preset}}};
+}
+
+enum { INPUT_PULL_UP, INPUT, OUTPUT_HIGH, OUTPUT_LOW };
+
+Options pin_mode(const std::string &name) {
+    return choice(
+        name,
+        {{"Input Pull-Up", INPUT_PULL_UP}, {"Input", INPUT}, {"Output High", OUTPUT_HIGH}, {"Output Low", OUTPUT_LOW}},
+        "Input Pull-Up");
+}
+
+PinMode::PinMode(int argument)
+    : direction(argument == OUTPUT_HIGH || argument == OUTPUT_LOW ? 'o' : 'i'),
+      value(argument == INPUT_PULL_UP || argument == OUTPUT_HIGH) {}
+
+Options edge_count(const std::string &type_name, const std::string &debounce_name) {
+    // Every kind numbers the edge types like this.
+    Options options = choice(type_name, {{"Rising", 0}, {"Falling", 1}, {"Both", 2}}, "Rising");
+    options.push_back(integer(debounce_name, 0, 255, 100, " ms").front());
+    return options;
+}

@@ -1,0 +1,25 @@
+#include "data_logger/device_specs.h"
+
+#include <algorithm>
+
+std::vector<KindSpec> communication_specs();
+std::vector<KindSpec> environment_specs();
+std::vector<KindSpec> io_specs();
+std::vector<KindSpec> motion_specs();
+
+const std::map<std::string, KindSpec> &device_specs() {
+    static const std::map<std::string, KindSpec> specs = [] {
+        std::map<std::string, KindSpec> specs;
+        for (auto group : {communication_specs, environment_specs, io_specs, motion_specs}) {
+            for (KindSpec &kind : group())
+                specs.emplace(kind.name, std::move(kind));
+        }
+        return specs;
+    }();
+    return specs;
+}
+
+const ValueSpec *KindSpec::find_value(const std::string &name) const {
+    auto found = std::ranges::find(values, name, &ValueSpec::name);
+    return found == values.end() ? nullptr : &*found;
+}

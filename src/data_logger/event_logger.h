@@ -1,0 +1,66 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <fstream>
+#include <memory>
+#include <mutex>
+#include <string>
+
+class OutputLogger;
+
+// What the data logger does and what goes wrong, told to every registered logger. Any thread may call any function.
+class EventLogger {
+public:
+    enum Level { DEBUG = 10, INFO = 20, WARNING = 30, ERROR = 40, CRITICAL = 50 };
+
+    // Replaces a logger of the same name.
+    static void add_logger(std::shared_ptr<OutputLogger> logger);
+    static bool remove_logger(const std::string &name);
+
+    // With a name, only to that logger.
+    static void log(Level level, const std::string &message, const std::string &logger_name = "");
+    static void debug(const std::string &message, const std::string &logger_name = "");
+    static void info(const std::string &message, const std::string &logger_name = "");
+    static void warning(const std::string &message, const std::string &logger_name = "");
+    static void error(const std::string &message, const std::string &logger_name = "");
+    static void critical(const std::string &message, const std::string &logger_name = "");
+
+    // "debug" to "critical", as configurations and the command line name them. Throws std::out_of_range for others.
+    static Level find_level(const std::string &name);
+    static std::string level_name(Level level); // in capitals
+};
+
+class OutputLogger {
+public:
+    OutputLogger(std::string name, EventLogger::Level level) : name(std::move(name)), level(level) {}
+    virtual ~OutputLogger() = default;
+
+    // Gets the messages that the level lets through, from any thread and several at a time.
+    virtual void write(EventLogger::Level level, const std::string &message) = 0;
+
+    const std::string name;
+    std::atomic<EventLogger::Level> level;
+};
+
+class ConsoleLogger : public OutputLogger {
+public:
+    explicit ConsoleLogger(EventLogger::Level level) : OutputLogger("ConsoleLogger", level) {}
+
+    void write(EventLogger::Level level, const std::string &message) override;
+
+private:
+    std::mutex mutex_;
+};
+
+class FileLogger : public OutputLogger {
+public:
+    // Throws std::system_error if the file can't be opened.
+    FileLogger(EventLogger::Level level, const std::string &file_name);
+
+    void write(EventLogger::Level level, const std::string &message) override;
+
+private:
+    std::mutex mutex_;
+    std::ofstream file_;
+};
