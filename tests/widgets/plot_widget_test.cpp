@@ -79,6 +79,15 @@ TEST_F(PlotWidgetTest, AValueThatComesOnceContinuesAsAFlatLine) {
     EXPECT_EQ(points(plot).back().y, 7);
 }
 
+TEST_F(PlotWidgetTest, RunsOnItsOwnTimer) {
+    PlotWidget plot("Value", {{"Value", Qt::red, &x}}, {.update_interval = 0.01});
+    plot.set_stop(false);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        x.set_value(7);
+        return points(plot).size() > 2;
+    }));
+}
+
 TEST_F(PlotWidgetTest, ABusySpellDoesNotTurnTheCurveBack) {
     PlotWidget plot("Value", {{"Value", Qt::red, &x}});
     plot.set_stop(false);
