@@ -14,10 +14,6 @@
 
 namespace {
 
-QString class_name(const std::type_info &type) {
-    return demangle(type.name());
-}
-
 // Calls handler with the exception as a std::exception, or with nullptr if it isn't one.
 template <class Handler> auto inspect(const std::exception_ptr &exception, Handler handler) {
     try {
@@ -56,7 +52,7 @@ Failure Failure::current() {
 
 QString Failure::text() const {
     return inspect(exception, [](const std::exception *e) {
-        return e ? QString::fromUtf8(e->what()) : class_name(*abi::__cxa_current_exception_type());
+        return e ? QString::fromUtf8(e->what()) : demangle(abi::__cxa_current_exception_type()->name());
     });
 }
 
@@ -67,10 +63,14 @@ bool Failure::is(int error_code) const {
     });
 }
 
+QString Failure::summary() const {
+    const QString kind = inspect(
+        exception, [](const std::exception *) { return demangle(abi::__cxa_current_exception_type()->name()); });
+    return kind + ": " + text();
+}
+
 QString Failure::report() const {
-    const QString kind =
-        inspect(exception, [](const std::exception *) { return class_name(*abi::__cxa_current_exception_type()); });
-    return "Stack trace (innermost call first):\n" + trace.text() + kind + ": " + text();
+    return "Stack trace (innermost call first):\n" + trace.text() + summary();
 }
 
 void report_current_exception() noexcept {

@@ -18,7 +18,8 @@ struct Failure {
 
     QString text() const;          // "Not connected (-8)"
     bool is(int error_code) const; // the protocol's Error with this code
-    QString report() const;        // the stack trace, then the exception's class and text
+    QString summary() const;       // "Error: Not connected (-8)"
+    QString report() const;        // the stack trace, then the summary
 };
 
 void report_current_exception() noexcept;

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <exception>
 #include <memory>
+#include <string_view>
 #include <typeinfo>
 
 #include <backtrace.h>
@@ -18,14 +19,22 @@ namespace {
 
 void ignore_error(void *, const char *, int) {}
 
-backtrace_state *debug_information() {
-    static backtrace_state *const state = backtrace_create_state(nullptr, 1, ignore_error, nullptr);
-    return state;
-}
+backtrace_state *const debug_information = backtrace_create_state(nullptr, 1, ignore_error, nullptr);
 
 const char *base_name(const char *path) {
     const char *slash = std::strrchr(path, '/');
     return slash ? slash + 1 : path;
+}
+
+// std::function and the like fill a dozen lines that tell nothing. Our own functions may stand there with such a
+// file too, when the compiler has inlined a library function into them.
+bool belongs_to_standard_library(const char *function, const char *file) {
+    if (!std::strstr(file, "/include/c++/"))
+        return false;
+    const std::string_view name(function);
+    const auto begins_with = [name](std::string_view prefix) { return name.starts_with(prefix); };
+    return begins_with("_ZSt") || begins_with("_ZNSt") || begins_with("_ZNKSt") || begins_with("__") ||
+           begins_with("_M_");
 }
 
 // Calls print(line) for the function at this address and for those that the compiler inlined into it.
@@ -40,7 +49,7 @@ template <class Print> void print_frame(std::uintptr_t address, Print &print) {
         if (!function || !file)
             return 0;
         context.named = true;
-        if (std::strstr(file, "/include/c++/")) // std::function and the like: a dozen lines that tell nothing
+        if (belongs_to_standard_library(function, file))
             return 0;
         char text[1024];
         std::snprintf(text, sizeof text, "  %.900s (%.80s:%d)\n", function, base_name(file), line);
@@ -57,9 +66,9 @@ template <class Print> void print_frame(std::uintptr_t address, Print &print) {
         static_cast<Context *>(data)->print(text);
     };
 
-    backtrace_pcinfo(debug_information(), address, with_line, ignore_error, &context);
+    backtrace_pcinfo(debug_information, address, with_line, ignore_error, &context);
     if (!context.named)
-        backtrace_syminfo(debug_information(), address, with_symbol, ignore_error, &context);
+        backtrace_syminfo(debug_information, address, with_symbol, ignore_error, &context);
 }
 
 } // namespace
