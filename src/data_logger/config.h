@@ -17,5 +17,9 @@ std::optional<nlohmann::json> load_and_validate_config(const std::string &file_n
 // Only the owner may read the file, since it holds the secret. A failure is in the event log.
 bool save_config(const nlohmann::json &config, const std::string &file_name);
 
-// The entry of a device that was just added: nothing is sampled yet, options have their defaults.
+// The entry of a device that was just added: nothing is sampled yet, options have their presets.
 nlohmann::json create_device_entry(const KindSpec &kind, const std::string &uid);
+
+// What is wrong with the UID text of an entry. Devices without UID stay in the file, but aren't logged.
+enum class UidState { EMPTY, INVALID, OUT_OF_RANGE, GOOD };
+UidState check_uid(const std::string &uid);

@@ -1,20 +1,70 @@
 #pragma once
 
+#include <atomic>
+#include <future>
 #include <memory>
+#include <mutex>
+#include <optional>
+#include <stdexcept>
 #include <string>
+#include <vector>
 
 #include <nlohmann/json.hpp>
 
+#include "bindings/ip_connection.h"
 #include "data_logger/sample.h"
+
+class DeviceImpl;
+class LoggerTimer;
+class WriterJob;
+
+class DataLoggerException : public std::runtime_error {
+public:
+    static constexpr int DL_CRITICAL_ERROR = -42;
+
+    explicit DataLoggerException(const std::string &description, int code = DL_CRITICAL_ERROR)
+        : std::runtime_error("ERROR[DL" + std::to_string(code) + "]: " + description) {}
+};
 
 // One run: samples the devices of a configuration, over a connection of its own, into the outputs.
 class DataLogger {
 public:
+    // Connects, or throws DataLoggerException. The configuration must be valid.
+    explicit DataLogger(const nlohmann::json &config, std::unique_ptr<SampleSink> gui_sink = nullptr);
     ~DataLogger(); // stops
+
+    void run();
 
     // Returns when every sample that was taken has reached its outputs.
     void stop();
-    bool stopped() const;
+    bool stopped() const { return stopped_; }
+
+    // For the devices
+    void add_to_queue(const CSVData &sample);
+    std::string format_current_time() const;
+
+private:
+    void handle_connected(int reason);
+    bool authenticate(int reason);
+    void create_devices();
+    void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
+    void apply_options(uint32_t uid = 0); // 0 for every device
+    void disconnect();
+
+    const nlohmann::json config_;
+    const std::string time_format_, strftime_pattern_;
+    std::optional<std::string> secret_;
+    std::unique_ptr<SampleSink> gui_sink_;
+
+    std::mutex devices_mutex_; // held while options are applied, so that no two threads do it at once
+    std::vector<std::unique_ptr<DeviceImpl>> devices_;
+    std::vector<std::unique_ptr<WriterJob>> jobs_;
+    std::vector<std::unique_ptr<LoggerTimer>> timers_;
+
+    std::promise<void> first_connect_handled_;
+    bool is_first_connect_ = true;
+    std::atomic<bool> stopping_ = false, stopped_ = false;
+    IPConnection connection_; // ends first, and with it its handlers
 };
 
 // Starts a run for the window, whose samples then also go to the sink. Blocks while it connects. Nothing when the run

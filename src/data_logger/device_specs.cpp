@@ -23,3 +23,8 @@ const ValueSpec *KindSpec::find_value(const std::string &name) const {
     auto found = std::ranges::find(values, name, &ValueSpec::name);
     return found == values.end() ? nullptr : &*found;
 }
+
+const Choice *ChoiceOption::find(const std::string &label) const {
+    auto found = std::ranges::find(choices, label, &Choice::label);
+    return found == choices.end() ? nullptr : &*found;
+}

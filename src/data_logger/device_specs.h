@@ -43,6 +43,8 @@ struct Choice {
 struct ChoiceOption {
     std::vector<Choice> choices;
     std::string preset;
+
+    const Choice *find(const std::string &label) const;
 };
 struct IntOption {
     int minimum, maximum, preset;

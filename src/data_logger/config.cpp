@@ -1,0 +1,80 @@
+#include "data_logger/config.h"
+
+#include <cerrno>
+#include <fstream>
+#include <iterator>
+#include <system_error>
+
+#include <QSaveFile>
+
+#include "bindings/error.h"
+#include "bindings/uid.h"
+#include "data_logger/config_validator.h"
+#include "data_logger/event_logger.h"
+
+using nlohmann::json;
+
+static std::string read_file(const std::string &file_name) {
+    std::ifstream file(file_name, std::ios::binary);
+    if (!file)
+        throw std::system_error(errno, std::generic_category(), "Could not open " + file_name);
+    return {std::istreambuf_iterator(file), {}}; // throws if it can't be read
+}
+
+std::optional<json> load_and_validate_config(const std::string &file_name) {
+    EventLogger::info("Loading config from file: " + file_name);
+    json config;
+    try {
+        config = json::parse(read_file(file_name));
+    } catch (const std::exception &exception) {
+        EventLogger::critical(std::string("Could not parse config file as JSON: ") + exception.what());
+        return std::nullopt;
+    }
+    if (!ConfigValidator(config).validate())
+        return std::nullopt;
+    EventLogger::info("Config successfully loaded from: " + file_name);
+    return config;
+}
+
+bool save_config(const json &config, const std::string &file_name) {
+    EventLogger::info("Saving config to file: " + file_name);
+    try {
+        std::string text = config.dump(2);
+        QSaveFile file(QString::fromStdString(file_name));
+        bool saved = file.open(QIODevice::WriteOnly) &&
+                     file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner) &&
+                     file.write(text.data(), qint64(text.size())) == qint64(text.size()) && file.commit();
+        if (!saved)
+            throw std::runtime_error(file.errorString().toStdString());
+    } catch (const std::exception &exception) {
+        EventLogger::critical(std::string("Could not write config file as JSON: ") + exception.what());
+        return false;
+    }
+    EventLogger::info("Config successfully saved to: " + file_name);
+    return true;
+}
+
+json create_device_entry(const KindSpec &kind, const std::string &uid) {
+    json values = json::object(), options = json::object();
+    for (const ValueSpec &value : kind.values) {
+        values[value.name]["interval"] = 0;
+        for (const Subvalue &subvalue : value.subvalues)
+            values[value.name]["subvalues"][subvalue.name] = true;
+    }
+    for (const OptionSpec &option : kind.options)
+        options[option.name]["value"] = std::visit([](const auto &type) { return json(type.preset); }, option.type);
+    return {{"host", "default"}, {"name", kind.name}, {"uid", uid}, {"values", values}, {"options", options}};
+}
+
+UidState check_uid(const std::string &uid) {
+    if (uid.empty())
+        return UidState::EMPTY;
+    if (uid.find_first_not_of(BASE58) != std::string::npos)
+        return UidState::INVALID;
+    try {
+        uint64_t number = base58decode(uid);
+        return number >= 1 && number <= UINT32_MAX ? UidState::GOOD : UidState::OUT_OF_RANGE;
+    } catch (const Error &) { // too large for any number
+        return UidState::OUT_OF_RANGE;
+    }
+}

@@ -1,0 +1,72 @@
+#include "data_logger/csv_writer.h"
+
+#include <cerrno>
+#include <system_error>
+
+#include "data_logger/event_logger.h"
+
+namespace fs = std::filesystem;
+
+static char get_last_character(const fs::path &path) {
+    std::ifstream file(path, std::ios::binary);
+    file.seekg(-1, std::ios::end);
+    return char(file.get());
+}
+
+void CSVWriter::open() {
+    fs::path directory = path_.parent_path();
+    if (path_.empty() || (!directory.empty() && !fs::is_directory(directory)))
+        throw std::runtime_error("File Path not found! -> " + path_.string());
+
+    std::error_code not_there;
+    bool has_rows = fs::is_regular_file(path_, not_there) && fs::file_size(path_) > 0;
+    file_.pubsetbuf(nullptr, 0);
+    if (!file_.open(path_, std::ios::app | std::ios::binary))
+        throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
+    if (!has_rows) {
+        append("TIME;NAME;UID;VAR;RAW;UNIT\r\n");
+        EventLogger::debug("CSVWriter._write_header() - done");
+    } else if (get_last_character(path_) != '\n') {
+        append("\r\n"); // the computer went down in the middle of a row
+    }
+}
+
+static void append_field(std::string &row, std::string_view field) {
+    if (field.find_first_of(";\"\r\n") == std::string_view::npos) {
+        row += field;
+        return;
+    }
+    row += '"';
+    for (char character : field)
+        row.append(character == '"' ? 2 : 1, character);
+    row += '"';
+}
+
+void CSVWriter::write(const CSVData &sample) {
+    row_.clear();
+    for (const std::string *field :
+         {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {
+        append_field(row_, *field);
+        row_ += field == &sample.var_unit ? "\r\n" : ";";
+    }
+    append(row_);
+}
+
+void CSVWriter::append(std::string_view text) {
+    auto written = size_t(file_.sputn(text.data(), std::streamsize(text.size())));
+    if (written == text.size())
+        return;
+    int error = errno;
+    std::error_code ignored;
+    if (written > 0) // half a number would look like a number
+        fs::resize_file(path_, fs::file_size(path_, ignored) - written, ignored);
+    throw std::system_error(error, std::generic_category(), "Could not write to " + path_.string());
+}
+
+void CSVWriter::close() {
+    std::string job = std::string("[Job:") + JOB_NAME + "] ";
+    if (file_.close())
+        EventLogger::debug(job + "Closed his csv_writer");
+    else
+        EventLogger::debug(job + "Could NOT close his csv_writer! EXIT_RETURN_VALUE=False");
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <string_view>
+
+#include "data_logger/sample.h"
+
+// Appends samples to a CSV file. Each row is in the file when write() returns.
+class CSVWriter : public SampleSink {
+public:
+    static constexpr const char *JOB_NAME = "CSV-Writer";
+
+    explicit CSVWriter(const std::string &file_path) : path_(file_path) {}
+
+    // Rows that are there already stay. All three throw std::runtime_error when the file can't take what it should.
+    void open() override;
+    void write(const CSVData &sample) override;
+    void close() override;
+
+private:
+    void append(std::string_view text);
+
+    const std::filesystem::path path_;
+    std::filebuf file_;
+    std::string row_; // keeps its memory
+};

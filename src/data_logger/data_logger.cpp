@@ -1,0 +1,217 @@
+#include "data_logger/data_logger.h"
+
+#include <algorithm>
+
+#include "bindings/uid.h"
+#include "data_logger/config.h"
+#include "data_logger/csv_writer.h"
+#include "data_logger/device_impl.h"
+#include "data_logger/event_logger.h"
+#include "data_logger/logger_timer.h"
+#include "data_logger/text.h"
+#include "data_logger/time_format.h"
+#include "data_logger/writer_job.h"
+
+using namespace std::chrono_literals;
+using nlohmann::json;
+
+static DataLoggerException critical_error(const std::exception &cause) {
+    return DataLoggerException(std::string("A critical error occur: ") + cause.what());
+}
+
+DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
+    : config_(config),
+      time_format_(config.at("data").at("time_format").get<std::string>()),
+      strftime_pattern_(config.at("data").at("time_format_strftime").get<std::string>()),
+      gui_sink_(std::move(gui_sink)) {
+    const json &host = config_.at("hosts").at("default");
+    auto name = host.at("name").get<std::string>();
+    int port = host.at("port").get<int>();
+    if (host.at("secret").is_string())
+        secret_ = host["secret"].get<std::string>();
+    if (secret_ && std::ranges::any_of(*secret_, [](char character) { return uint8_t(character) > 127; })) {
+        EventLogger::critical("Authentication secret cannot contain non-ASCII characters");
+        secret_.reset();
+    }
+
+    connection_.register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) { handle_connected(reason); });
+    connection_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &identity, int type) {
+        if (type != IPConnection::ENUMERATION_TYPE_DISCONNECTED && check_uid(identity.uid) == UidState::GOOD)
+            apply_options(uint32_t(base58decode(identity.uid)));
+    });
+    try {
+        connection_.connect(name, port);
+    } catch (const std::exception &exception) {
+        EventLogger::critical(std::string("A critical error occur: ") + exception.what());
+        throw critical_error(exception);
+    }
+    EventLogger::info("Connection to " + name + ":" + std::to_string(port) + " established.");
+    connection_.set_timeout(1);
+    EventLogger::debug("Set ipcon.time_out to 1.");
+}
+
+DataLogger::~DataLogger() {
+    stop();
+}
+
+void DataLogger::handle_connected(int reason) {
+    if (!secret_ || authenticate(reason))
+        apply_options();
+    if (std::exchange(is_first_connect_, false))
+        first_connect_handled_.set_value();
+}
+
+// The daemon closes the connection when the secret is wrong; reconnecting would only repeat that.
+bool DataLogger::authenticate(int reason) {
+    connection_.set_auto_reconnect(false);
+    try {
+        connection_.authenticate(*secret_);
+    } catch (const std::exception &) {
+        disconnect();
+        bool again = reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
+        if (!stopping_)
+            EventLogger::critical(std::string("Could not authenticate") + (again ? " after auto-reconnect" : ""));
+        return false;
+    }
+    connection_.set_auto_reconnect(true);
+    EventLogger::info("Successfully authenticated");
+    return true;
+}
+
+void DataLogger::apply_options(uint32_t uid) {
+    std::lock_guard lock(devices_mutex_);
+    for (const auto &device : devices_) {
+        if (!stopping_ && (uid == 0 || device->device()->uid() == uid))
+            device->apply_options();
+    }
+}
+
+void DataLogger::run() {
+    try {
+        // Requests fail before the connection is authenticated.
+        first_connect_handled_.get_future().wait();
+
+        const json &csv = config_.at("data").at("csv");
+        auto csv_file = csv.at("file_name").get<std::string>();
+        bool csv_enabled = csv.at("enabled").get<bool>();
+        if (csv_enabled)
+            EventLogger::info("Logging data to CSV file: " + csv_file);
+        create_devices();
+        apply_options();
+
+        if (csv_enabled)
+            jobs_.push_back(std::make_unique<WriterJob>(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>(csv_file)));
+        if (gui_sink_)
+            jobs_.push_back(std::make_unique<WriterJob>("GuiData-Writer", std::move(gui_sink_), " -.- "));
+        for (const auto &job : jobs_)
+            job->start();
+        EventLogger::debug("Jobs started.");
+        for (const auto &timer : timers_)
+            timer->start();
+        EventLogger::debug("Get-Timers started.");
+        EventLogger::info("DataLogger is running...");
+    } catch (const std::exception &exception) {
+        stop();
+        throw critical_error(exception);
+    }
+}
+
+void DataLogger::create_devices() {
+    std::lock_guard lock(devices_mutex_);
+    for (const json &entry : config_.at("devices")) {
+        auto name = entry.at("name").get<std::string>(), uid = entry.at("uid").get<std::string>();
+        switch (check_uid(uid)) {
+        case UidState::EMPTY:
+            EventLogger::warning(fill_in(R"(Ignoring "{0}" with empty UID)", {name}));
+            break;
+        case UidState::INVALID:
+            EventLogger::warning(fill_in(R"(Ignoring "{0}" with invalid UID: {1})", {name, uid}));
+            break;
+        case UidState::OUT_OF_RANGE:
+            EventLogger::warning(fill_in(R"(Ignoring "{0}" with out-of-range UID: {1})", {name, uid}));
+            break;
+        case UidState::GOOD:
+            create_device(entry, name, uid);
+        }
+    }
+}
+
+void DataLogger::create_device(const json &entry, const std::string &name, const std::string &uid) {
+    if (auto host = entry.value("host", "default"); host != "default")
+        EventLogger::warning(
+            fill_in(R"("{0}" with UID "{1}" is read from host "default", not from "{2}")", {name, uid, host}));
+
+    const KindSpec &kind = device_specs().at(name);
+    std::shared_ptr<const Device> device;
+    auto same =
+        std::ranges::find(devices_, base58decode(uid), [](const auto &other) { return other->device()->uid(); });
+    if (same == devices_.end()) {
+        device = kind.create(uid, connection_);
+    } else if (&(*same)->kind() == &kind) {
+        device = (*same)->device(); // a second object would put the first one out of action
+    } else {
+        EventLogger::warning(
+            fill_in(R"(Ignoring "{0}" with UID "{1}", which is that of "{2}")", {name, uid, (*same)->kind().name}));
+        return;
+    }
+    devices_.push_back(std::make_unique<DeviceImpl>(entry, kind, device, *this));
+    std::ranges::move(devices_.back()->create_timers(), std::back_inserter(timers_));
+}
+
+void DataLogger::stop() {
+    if (stopped_)
+        return;
+    EventLogger::info("Closing Timers and Threads...");
+    stopping_ = true;
+    for (const auto &timer : timers_)
+        timer->stop();
+    // Calls to a device wait for each other, so the last of many timers may wait for a dead device very long.
+    auto deadline = LoggerTimer::Clock::now() + 5s;
+    for (const auto &timer : timers_)
+        timer->join_until(deadline);
+    EventLogger::debug("Get-Timers[" + std::to_string(timers_.size()) + "] stopped.");
+
+    for (const auto &job : jobs_)
+        job->stop();
+    for (const auto &job : jobs_)
+        job->join();
+    EventLogger::debug("Jobs[" + std::to_string(jobs_.size()) + "] stopped.");
+
+    disconnect();
+    timers_.clear(); // without a connection, the calls that are left fail at once
+    EventLogger::info("Connection closed successfully.");
+    stopped_ = true;
+}
+
+void DataLogger::disconnect() {
+    try {
+        connection_.disconnect();
+    } catch (const Error &) { // there is none
+    }
+}
+
+void DataLogger::add_to_queue(const CSVData &sample) {
+    for (const auto &job : jobs_)
+        job->add(sample);
+}
+
+std::string DataLogger::format_current_time() const {
+    return format_time(std::chrono::system_clock::now(), time_format_, strftime_pattern_);
+}
+
+std::unique_ptr<DataLogger> start_logger(const json &config, std::unique_ptr<SampleSink> gui_sink) {
+    try {
+        const json &log = config.at("debug").at("log");
+        if (log.at("enabled").get<bool>())
+            EventLogger::add_logger(std::make_shared<FileLogger>(
+                EventLogger::find_level(log.at("level").get<std::string>()), log.at("file_name").get<std::string>()));
+        else
+            EventLogger::remove_logger("FileLogger");
+        auto logger = std::make_unique<DataLogger>(config, std::move(gui_sink));
+        logger->run();
+        return logger;
+    } catch (const std::exception &exception) {
+        EventLogger::critical(exception.what());
+        return nullptr;
+    }
+}

@@ -1,0 +1,124 @@
+#include "data_logger/event_logger.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <iostream>
+#include <map>
+#include <system_error>
+#include <vector>
+
+#include "data_logger/time_format.h"
+
+namespace {
+
+struct LevelName {
+    EventLogger::Level level;
+    const char *key, *text;
+};
+constexpr std::array<LevelName, 5> LEVELS = {{
+    {EventLogger::DEBUG, "debug", "DEBUG"},
+    {EventLogger::INFO, "info", "INFO"},
+    {EventLogger::WARNING, "warning", "WARNING"},
+    {EventLogger::ERROR, "error", "ERROR"},
+    {EventLogger::CRITICAL, "critical", "CRITICAL"},
+}};
+
+struct Registry {
+    std::mutex mutex;
+    std::map<std::string, std::shared_ptr<OutputLogger>> loggers;
+};
+
+Registry &registry() {
+    static Registry registry;
+    return registry;
+}
+
+// "2014-09-10 14:12:05,563 -  WARNING - message"
+std::string format_line(EventLogger::Level level, const std::string &message) {
+    using namespace std::chrono;
+    auto now = floor<milliseconds>(system_clock::now());
+    std::string fraction = std::to_string(1000 + (now - floor<seconds>(now)).count()).substr(1);
+    std::string name = EventLogger::level_name(level);
+    return format_time(now, "strftime", "%Y-%m-%d %H:%M:%S") + "," + fraction + " - " +
+           std::string(8 - name.size(), ' ') + name + " - " + message + "\n";
+}
+
+} // namespace
+
+void EventLogger::add_logger(std::shared_ptr<OutputLogger> logger) {
+    if (logger->name.empty())
+        throw std::invalid_argument("Logger has no Attribute called 'name'!");
+    std::lock_guard lock(registry().mutex);
+    registry().loggers[logger->name].swap(logger);
+}
+
+bool EventLogger::remove_logger(const std::string &name) {
+    std::lock_guard lock(registry().mutex);
+    return registry().loggers.erase(name) > 0;
+}
+
+void EventLogger::log(Level level, const std::string &message, const std::string &logger_name) {
+    std::vector<std::shared_ptr<OutputLogger>> loggers; // called without the lock, since they may log themselves
+    {
+        std::lock_guard lock(registry().mutex);
+        for (const auto &[name, logger] : registry().loggers) {
+            if ((logger_name.empty() || name == logger_name) && level >= logger->level)
+                loggers.push_back(logger);
+        }
+    }
+    for (const auto &logger : loggers)
+        logger->write(level, message);
+}
+
+void EventLogger::debug(const std::string &message, const std::string &logger_name) {
+    log(DEBUG, message, logger_name);
+}
+
+void EventLogger::info(const std::string &message, const std::string &logger_name) {
+    log(INFO, message, logger_name);
+}
+
+void EventLogger::warning(const std::string &message, const std::string &logger_name) {
+    log(WARNING, message, logger_name);
+}
+
+void EventLogger::error(const std::string &message, const std::string &logger_name) {
+    log(ERROR, message, logger_name);
+}
+
+void EventLogger::critical(const std::string &message, const std::string &logger_name) {
+    log(CRITICAL, message, logger_name);
+}
+
+EventLogger::Level EventLogger::find_level(const std::string &name) {
+    auto found = std::ranges::find(LEVELS, name, &LevelName::key);
+    if (found == LEVELS.end())
+        throw std::out_of_range("There is no log level " + name);
+    return found->level;
+}
+
+std::string EventLogger::level_name(Level level) {
+    return std::ranges::find(LEVELS, level, &LevelName::level)->text;
+}
+
+void ConsoleLogger::write(EventLogger::Level level, const std::string &message) {
+    std::string line = format_line(level, message);
+    std::lock_guard lock(mutex_);
+    std::cerr << line << std::flush;
+}
+
+FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name) : OutputLogger("FileLogger", level) {
+    file_.open(file_name, std::ios::app | std::ios::binary);
+    if (!file_)
+        throw std::system_error(errno, std::generic_category(), "Could not open log file " + file_name);
+    if (level <= EventLogger::INFO)
+        write(EventLogger::INFO, "###### NEW LOGGING SESSION STARTED ######");
+}
+
+void FileLogger::write(EventLogger::Level level, const std::string &message) {
+    std::string line = format_line(level, message);
+    std::lock_guard lock(mutex_);
+    file_.clear(); // a disk that was full may have room again
+    file_ << line << std::flush;
+}

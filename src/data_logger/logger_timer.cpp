@@ -1,0 +1,49 @@
+#include "data_logger/logger_timer.h"
+
+#include <algorithm>
+
+// The clock can't count much further than 1e9 seconds.
+LoggerTimer::LoggerTimer(double interval_s, std::function<void()> sample)
+    : interval_(std::clamp(interval_s, 0.0, 1e9)), sample_(std::move(sample)) {}
+
+LoggerTimer::~LoggerTimer() {
+    stop();
+    if (thread_.joinable())
+        thread_.join();
+}
+
+void LoggerTimer::start() {
+    if (interval_.count() > 0)
+        thread_ = std::thread(&LoggerTimer::run, this);
+}
+
+void LoggerTimer::stop() {
+    std::lock_guard lock(mutex_);
+    stopping_ = true;
+    changed_.notify_all();
+}
+
+bool LoggerTimer::join_until(Clock::time_point deadline) {
+    if (!thread_.joinable())
+        return true;
+    std::unique_lock lock(mutex_);
+    if (!changed_.wait_until(lock, deadline, [this] { return ended_; }))
+        return false;
+    lock.unlock();
+    thread_.join();
+    return true;
+}
+
+void LoggerTimer::run() {
+    auto interval = std::chrono::duration_cast<Clock::duration>(interval_);
+    auto start = Clock::now();
+    std::unique_lock lock(mutex_);
+    while (!changed_.wait_until(lock, start + interval, [this] { return stopping_; })) {
+        start = Clock::now();
+        lock.unlock();
+        sample_();
+        lock.lock();
+    }
+    ended_ = true;
+    changed_.notify_all();
+}
