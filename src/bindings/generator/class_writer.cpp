@@ -1,7 +1,22 @@
 #include "class_writer.h"
 
+#include <map>
 #include <set>
 #include <sstream>
+
+using Words = std::map<std::string, std::string>;
+
+// Puts the words in the places of their names between dollar signs.
+static std::string fill(std::string_view text, const Words &words) {
+    std::string filled;
+    for (size_t begin; (begin = text.find('$')) != text.npos;) {
+        size_t end = text.find('$', begin + 1);
+        filled += text.substr(0, begin);
+        filled += words.at(std::string(text.substr(begin + 1, end - begin - 1)));
+        text.remove_prefix(end + 1);
+    }
+    return filled.append(text);
+}
 
 static std::string join(const std::vector<Field> &fields, std::string (*text)(const Field &)) {
     std::string joined;
@@ -66,10 +81,13 @@ static void write_record(std::ostream &out, const std::string &function, const s
     out << "\n    struct " << name << " {\n";
     for (const Field &field : fields)
         out << "        " << field.type() << ' ' << field.name << ";\n";
-    out << "\n        bool operator==(const " << name << " &) const = default;\n"
-        << "        auto as_tuple() { return std::tie(" << names(fields) << "); }\n"
-        << "        auto as_tuple() const { return std::tie(" << names(fields) << "); }\n"
-        << "    };\n";
+    out << fill(R"(
+        bool operator==(const $record$ &) const = default;
+        auto as_tuple() { return std::tie($fields$); }
+        auto as_tuple() const { return std::tie($fields$); }
+    };
+)",
+                {{"record", name}, {"fields", names(fields)}});
 }
 
 // The fields of a low-level function that carry the chunks: X_length, X_chunk_offset and X_chunk_data (or X_data, when
@@ -118,55 +136,68 @@ static std::vector<Field> high_level_results(const HighLevelFunction &function) 
     return is_write(function) ? results : Stream(results).whole(results);
 }
 
-static std::string write_body(const HighLevelFunction &function) {
-    const std::vector<Field> &arguments = function.low_level.arguments;
-    Stream stream(arguments);
-    std::string size = std::to_string(stream.data.count);
-    if (function.kind == "single write") {
-        std::string passed;
-        for (const Field &field : arguments) {
-            passed += passed.empty() ? "" : ", ";
-            if (field.name == stream.data.name)
-                passed += "streaming::pad<" + size + ">(" + quoted(function.stream) + ", " + stream.name + ")";
-            else if (field.name == stream.name + "_length")
-                passed += "uint8_t(" + stream.name + ".size())";
-            else
-                passed += field.name;
-        }
-        return "    return " + function.low_level.name + "(" + passed + ");\n";
+static std::string write_single_chunk(const HighLevelFunction &function) {
+    Stream stream(function.low_level.arguments);
+    Words words = {{"stream", stream.name}, {"size", std::to_string(stream.data.count)}, {"title", function.stream}};
+    std::vector<Field> passed = function.low_level.arguments;
+    for (Field &field : passed) {
+        if (field.name == stream.data.name)
+            field.name = fill(R"(streaming::pad<$size$>("$title$", $stream$))", words);
+        else if (field.name == stream.name + "_length")
+            field.name = fill("uint8_t($stream$.size())", words);
     }
-    std::string helper = function.kind == "write" ? "write" : "write_counted";
-    return "    return streaming::" + helper + "<" + size + ">(\n        " + quoted(function.stream) + ", " +
-           stream.name + ", [this] { return lock_stream(); },\n        [&](uint16_t " + stream.name +
-           "_length, uint16_t " + stream.name + "_chunk_offset, const auto &" + stream.data.name +
-           ") {\n            return " + function.low_level.name + "(" + names(arguments) + ");\n        });\n";
+    return "    return " + function.low_level.name + "(" + names(passed) + ");\n";
 }
 
-static std::string read_body(const HighLevelFunction &function) {
-    const std::vector<Field> &results = function.low_level.results;
-    Stream stream(results);
-    std::string call = function.low_level.name + "(" + names(function.low_level.arguments) + ")";
-    std::string chunk = "chunk." + stream.name;
-    std::string body, data;
-    if (function.kind == "single read") {
-        body = "    auto chunk = " + call + ";\n";
-        data = "streaming::cut(chunk." + stream.data.name + ", " + chunk + "_length)";
-    } else {
-        bool fixed = function.kind == "fixed read";
-        std::string length = fixed ? std::to_string(function.length) : chunk + "_length";
-        body = "    " + record_name(function.low_level.name) + " chunk;\n    auto " + stream.name +
-               " = streaming::" + (fixed ? "read_fixed" : "read") + "(" + quoted(function.stream) +
-               ", lock_stream(), [&] {\n        chunk = " + call + ";\n        return streaming::Chunk(" + length +
-               ", " + chunk + "_chunk_offset, chunk." + stream.data.name + ");\n    });\n";
-        data = "std::move(" + stream.name + ")";
-    }
-    std::vector<Field> visible = stream.whole(results);
-    if (visible.size() == 1)
-        return body + "    return " + (function.kind == "single read" ? data : stream.name) + ";\n";
-    std::string values;
-    for (const Field &field : visible)
-        values += (values.empty() ? "" : ", ") + (field.name == stream.name ? data : "chunk." + field.name);
-    return body + "    return {" + values + "};\n";
+static std::string write_chunks(const HighLevelFunction &function) {
+    Stream stream(function.low_level.arguments);
+    return fill(R"(    return streaming::$write$<$size$>(
+        "$title$", $stream$, [this] { return lock_stream(); },
+        [&](uint16_t $stream$_length, uint16_t $stream$_chunk_offset, const auto &$stream$_chunk_data) {
+            return $low_level$($arguments$);
+        });
+)",
+                {{"write", function.kind == "write" ? "write" : "write_counted"},
+                 {"size", std::to_string(stream.data.count)},
+                 {"title", function.stream},
+                 {"stream", stream.name},
+                 {"low_level", function.low_level.name},
+                 {"arguments", names(function.low_level.arguments)}});
+}
+
+static std::string read_chunks(const HighLevelFunction &function) {
+    Stream stream(function.low_level.results);
+    Words words = {{"stream", stream.name},
+                   {"title", function.stream},
+                   {"low_level", function.low_level.name},
+                   {"arguments", names(function.low_level.arguments)},
+                   {"record", record_name(function.low_level.name)}};
+    words["read"] = function.kind == "fixed read" ? "read_fixed" : "read";
+    words["length"] =
+        function.kind == "fixed read" ? std::to_string(function.length) : fill("chunk.$stream$_length", words);
+
+    std::string body = fill(function.kind == "single read" ? R"(    auto chunk = $low_level$($arguments$);
+    auto $stream$ = streaming::cut(chunk.$stream$_data, chunk.$stream$_length);
+)"
+                                                           : R"(    $record$ chunk;
+    auto $stream$ = streaming::$read$("$title$", lock_stream(), [&] {
+        chunk = $low_level$($arguments$);
+        return streaming::Chunk($length$, chunk.$stream$_chunk_offset, chunk.$stream$_chunk_data);
+    });
+)",
+                            words);
+    std::vector<Field> results = stream.whole(function.low_level.results);
+    if (results.size() == 1)
+        return body + "    return " + stream.name + ";\n";
+    for (Field &field : results)
+        field.name = field.name == stream.name ? "std::move(" + field.name + ")" : "chunk." + field.name;
+    return body + "    return {" + names(results) + "};\n";
+}
+
+static std::string high_level_body(const HighLevelFunction &function) {
+    if (function.kind == "single write")
+        return write_single_chunk(function);
+    return is_write(function) ? write_chunks(function) : read_chunks(function);
 }
 
 static void write_callbacks(std::ostream &out, const Description &description) {
@@ -188,12 +219,28 @@ std::string write_header(const Description &description) {
                        : description.family == "CoprocessorDevice" ? "coprocessor_device"
                                                                    : "main_board_device";
     std::ostringstream out;
-    out << "// Generated from " << description.file_name << ".\n#pragma once\n\n#include \"bindings/" << base
-        << ".h\"\n\nclass " << name << " : public " << description.family << " {\npublic:\n";
+    out << fill(R"(// Generated from $file$.
+#pragma once
+
+#include "bindings/$base$.h"
+
+// $summary$
+class $class$ : public $family$ {
+public:
+)",
+                {{"file", description.file_name},
+                 {"base", base},
+                 {"summary", description.summary},
+                 {"class", name},
+                 {"family", description.family}});
     if (!description.is_family())
-        out << "    static constexpr int DEVICE_IDENTIFIER = " << description.identifier << ";\n"
-            << "    static constexpr const char *DEVICE_DISPLAY_NAME = " << quoted(description.display_name) << ";\n"
-            << "    static constexpr const char *DEVICE_URL_PART = " << quoted(description.url_part) << ";\n";
+        out << fill(R"(    static constexpr int DEVICE_IDENTIFIER = $identifier$;
+    static constexpr const char *DEVICE_DISPLAY_NAME = "$display_name$";
+    static constexpr const char *DEVICE_URL_PART = "$url_part$";
+)",
+                    {{"identifier", std::to_string(description.identifier)},
+                     {"display_name", description.display_name},
+                     {"url_part", description.url_part}});
 
     write_callbacks(out, description);
     out << '\n';
@@ -237,9 +284,11 @@ std::string write_source(const Description &description, const std::string &head
     std::ostringstream out;
     out << "// Generated from " << description.file_name << ".\n#include \"bindings/" << header << "\"\n";
     if (!description.is_family())
-        out << '\n'
-            << name << "::" << name << "(const std::string &uid, IPConnection &connection) : " << description.family
-            << "(uid, connection, *find_device_class(DEVICE_IDENTIFIER)) {}\n";
+        out << fill(R"(
+$class$::$class$(const std::string &uid, IPConnection &connection) :
+    $family$(uid, connection, *find_device_class(DEVICE_IDENTIFIER)) {}
+)",
+                    {{"class", name}, {"family", description.family}});
     for (const Function &function : description.functions) {
         std::string result = result_type(function.name, function.results);
         std::string arguments = names(function.arguments);
@@ -249,6 +298,6 @@ std::string write_source(const Description &description, const std::string &head
     }
     for (const HighLevelFunction &function : description.high_level_functions)
         write_definition(out, name, function.name, high_level_results(function), high_level_arguments(function),
-                         is_write(function) ? write_body(function) : read_body(function));
+                         high_level_body(function));
     return out.str();
 }

@@ -47,7 +47,10 @@ static std::vector<Field> parse_form(const std::string &form) {
             field.name = token.substr(0, colon);
             token.erase(0, colon + 1);
         }
-        field.element = TYPES.at(token.back());
+        auto type = TYPES.find(token.back());
+        if (type == TYPES.end())
+            throw std::runtime_error("Unknown type in payload form \"" + form + '"');
+        field.element = type->second;
         if (token.size() > 1 && token.back() != 's')
             field.count = std::stoi(token);
         fields.push_back(field);
@@ -109,6 +112,7 @@ Description read_description(const std::string &path) try {
     description.file_name = std::filesystem::path(path).filename();
     description.class_name = json.at("class");
     description.family = json.at("family");
+    description.summary = json.at("description");
     description.identifier = json.value("identifier", 0);
     if (!description.is_family()) {
         description.display_name = json.at("display_name");

@@ -45,7 +45,7 @@ struct HighLevelCallback {
 // What a file says about a device kind, or about the functions that a family of kinds has in common.
 struct Description {
     std::string file_name;
-    std::string class_name, family;
+    std::string class_name, family, summary;
     int identifier = 0; // 0 for a family
     std::string display_name, url_part, api_version;
     std::vector<Function> functions;
