@@ -8,6 +8,7 @@
 #include "core/async_call.h"
 #include "core/inventory.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/plugin_base.h"
 #include "plugin_system/plugin_manager.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
@@ -58,6 +59,20 @@ public:
     }
 
     static bool wait_for(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 5000); }
+
+    // Lets everything happen that is on its way: queued calls, their callbacks, and what those send to the devices.
+    void finish_calls() {
+        for (int round = 0; round < 2; ++round) {
+            bool finished = false;
+            async_call(
+                &tabs, [] {}, [&] { finished = true; });
+            wait_for([&] { return finished; });
+        }
+        // Requests of one connection arrive in their order.
+        const size_t seen = simulator.requests().size();
+        ipcon.enumerate();
+        simulator.wait_for([&] { return simulator.requests().size() > seen; });
+    }
 
     // The arguments of the next request to the function, while the window lives on. Nothing if none comes.
     std::optional<json> next_request(SimulatedDevice &device, const std::string &function) {
