@@ -82,8 +82,8 @@ template <class Dev> MonoflopPort single_monoflop(const Dev &device) {
     MonoflopPort port;
     port.start = [device](int, int value, uint32_t time_ms) { device.set_monoflop(value != 0, time_ms); };
     port.read = [device](int) {
-        const auto state = device.get_monoflop();
-        return MonoflopPort::State{state.value, state.time, state.time_remaining};
+        const auto [value, time_ms, time_remaining_ms] = device.get_monoflop();
+        return MonoflopPort::State{value, time_ms, time_remaining_ms};
     };
     port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {
         tab.on_callback(device.CALLBACK_MONOFLOP_DONE, [done](auto value) { done(0, value); });
@@ -97,8 +97,8 @@ template <class Dev> MonoflopPort channel_monoflop(const Dev &device) {
         device.set_monoflop(uint8_t(channel), value != 0, time_ms);
     };
     port.read = [device](int channel) {
-        const auto state = device.get_monoflop(uint8_t(channel));
-        return MonoflopPort::State{state.value, state.time, state.time_remaining};
+        const auto [value, time_ms, time_remaining_ms] = device.get_monoflop(uint8_t(channel));
+        return MonoflopPort::State{value, time_ms, time_remaining_ms};
     };
     port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {
         tab.on_callback(device.CALLBACK_MONOFLOP_DONE, [done](auto channel, auto value) { done(channel, value); });

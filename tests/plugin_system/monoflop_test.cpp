@@ -1,0 +1,125 @@
+#include <gmock/gmock.h>
+
+#include <QComboBox>
+#include <QDoubleSpinBox>
+
+#include "bindings/quorblet_industrial_digital_out_4.h"
+#include "bindings/quorblet_io4_v2.h"
+#include "bindings/quorblet_solid_state_relay.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/monoflop.h"
+#include "support/tab_bench.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+// A tab with nothing but monoflops.
+template <class Dev> class MonoflopTab : public DeviceTab<Dev> {
+public:
+    MonoflopTab(IPConnection &ipcon, const std::string &uid, MonoflopPort (*make_port)(const Dev &), int channel_count)
+        : DeviceTab<Dev>(ipcon, make_info(uid)), times(size_t(channel_count)) {
+        std::vector<Monoflop::Channel> channels;
+        for (int i = 0; i < channel_count; ++i) {
+            auto *value = new QComboBox(this);
+            value->addItem("High", 1);
+            value->addItem("Low", 0);
+            times[size_t(i)] = new QDoubleSpinBox(this);
+            channels.push_back({i, value, times[size_t(i)]});
+        }
+        monoflop = new Monoflop(*this, make_port(this->device), channels, [this](int channel, int value) {
+            changes += QString("%1: %2").arg(channel).arg(value);
+        });
+    }
+
+    std::vector<QDoubleSpinBox *> times;
+    Monoflop *monoflop;
+    QStringList changes;
+
+private:
+    static std::shared_ptr<DeviceInfo> make_info(const std::string &uid) {
+        auto info = make_device_info(Dev::DEVICE_IDENTIFIER, "a");
+        info->uid = QString::fromStdString(uid);
+        return info;
+    }
+
+    void activate() override { this->run_start(); } // without waiting for the bootloader
+};
+
+} // namespace
+
+TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletIO4V2>("abc");
+    for (int channel = 0; channel < 4; ++channel)
+        device.set("get_configuration", {{"direction", "o"}, {"value", false}}, channel);
+    MonoflopTab<QuorbletIO4V2> tab(bench.ipcon, "abc", channel_monoflop, 4);
+    tab.start_plugin();
+    bench.finish_calls();
+
+    tab.times[2]->setValue(300);
+    tab.monoflop->trigger(2);
+    EXPECT_TRUE(tab.monoflop->active(2));
+    EXPECT_FALSE(tab.times[2]->isEnabled());
+    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 300}}));
+    EXPECT_TRUE(bench.wait_for([&] { return tab.times[2]->value() < 300; })) << "it counts down";
+
+    // Triggering again starts with the time that was set, not with what remains of it.
+    tab.monoflop->trigger(2);
+    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 300}}));
+
+    EXPECT_TRUE(bench.wait_for([&] { return !tab.monoflop->active(2); }));
+    EXPECT_EQ(tab.times[2]->value(), 300);
+    EXPECT_TRUE(tab.times[2]->isEnabled());
+    EXPECT_EQ(tab.changes.first(), "2: 1");
+    EXPECT_EQ(tab.changes.last(), "2: 0");
+    tab.stop_plugin();
+    const size_t polls = device.requests("get_monoflop").size();
+    QTest::qWait(120);
+    EXPECT_EQ(device.requests("get_monoflop").size(), polls);
+}
+
+TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
+    TabBench bench;
+    auto &masks = bench.simulator.plug<QuorbletIndustrialDigitalOut4>("abc");
+    MonoflopTab<QuorbletIndustrialDigitalOut4> mask_tab(bench.ipcon, "abc", bitmask_monoflop, 4);
+    mask_tab.monoflop->trigger(0);
+    mask_tab.monoflop->trigger(2);
+    EXPECT_EQ(bench.next_request(masks, "set_monoflop"),
+              json({{"selection_mask", 1}, {"value_mask", 1}, {"time", 1000}}));
+    EXPECT_EQ(bench.next_request(masks, "set_monoflop"),
+              json({{"selection_mask", 4}, {"value_mask", 4}, {"time", 1000}}));
+    bench.finish_calls();
+    mask_tab.changes.clear();
+    masks.callback("CALLBACK_MONOFLOP_DONE", {0b0101, 0b0100});
+    EXPECT_TRUE(bench.wait_for([&] { return mask_tab.changes.size() == 2; }));
+    EXPECT_THAT(mask_tab.changes, ElementsAre("0: 0", "2: 1"));
+    EXPECT_FALSE(mask_tab.monoflop->active(0) || mask_tab.monoflop->active(2));
+
+    auto &single = bench.simulator.plug<QuorbletSolidStateRelay>("abd");
+    MonoflopTab<QuorbletSolidStateRelay> single_tab(bench.ipcon, "abd", single_monoflop, 1);
+    single_tab.monoflop->trigger(0);
+    EXPECT_EQ(bench.next_request(single, "set_monoflop"), json({{"state", true}, {"time", 1000}}));
+}
+
+TEST(Monoflop, TakesUpWhatRunsAndKnowsChannelsThatAreNotServed) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    device.set("get_monoflop", {{"state", true}, {"time", 5000}, {"time_remaining", 4000}});
+    MonoflopTab<QuorbletSolidStateRelay> tab(
+        bench.ipcon, "abc",
+        [](const QuorbletSolidStateRelay &relay) {
+            MonoflopPort port = single_monoflop(relay);
+            port.invalid_parameter_means_idle = true;
+            return port;
+        },
+        1);
+    tab.start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return tab.times[0]->value() == 4000; }));
+    EXPECT_FALSE(tab.times[0]->isEnabled());
+
+    device.misbehave({.error_code = 1}, "get_monoflop");
+    EXPECT_TRUE(bench.wait_for([&] { return tab.times[0]->isEnabled(); }));
+    EXPECT_EQ(tab.times[0]->value(), 5000);
+    EXPECT_EQ(tab.error_count(), 0);
+}
