@@ -41,6 +41,13 @@ struct SimulatorTest : testing::Test {
         return 0;
     }
 
+    // What a callback brings, in order. Owned by the handler too, as callbacks go on until the connection ends.
+    template <class... Values> static auto listen(const Device &device, Callback<Values...> callback) {
+        auto inbox = std::make_shared<Inbox<std::tuple<Values...>>>();
+        device.register_callback(callback, [inbox](Values... values) { inbox->put({values...}); });
+        return inbox;
+    }
+
     using Announcement = std::pair<std::string, int>;
 
     Simulator simulator;
@@ -134,8 +141,8 @@ TEST_F(SimulatorTest, ClientsReadWhatTestsSetAndTestsReadWhatClientsDo) {
 }
 
 TEST_F(SimulatorTest, DevicesComeAndGoWithWhatIsPluggedIntoThem) {
-    IPConnection other;
     Inbox<Announcement> others;
+    IPConnection other;
     other.register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &identity, int type) {
         others.put({identity.uid, type});
     });
@@ -170,49 +177,46 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
     auto &simulated = simulator.plug<QuorbletColorV2>("C1");
     simulated.set("get_illuminance", 10);
     QuorbletColorV2 color("C1", connection);
-    Inbox<uint32_t> values;
-    color.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&](uint32_t value) { values.put(value); });
+    auto values = listen(color, QuorbletColorV2::CALLBACK_ILLUMINANCE);
 
     color.set_illuminance_callback_configuration(1, false, 'x', 0, 0);
     for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(values.take(), 10u);
+        EXPECT_EQ(values->take(), std::tuple(10u));
 
     // Only the first value and changes to values above 50 arrive.
     color.set_illuminance_callback_configuration(0, false, 'x', 0, 0);
     color.get_illuminance();
-    while (!values.empty())
-        values.take();
+    while (!values->empty())
+        values->take();
     color.set_illuminance_callback_configuration(1, true, '>', 50, 0);
     for (uint32_t value : {60, 20, 70, 50, 80}) {
         simulated.set("get_illuminance", value);
         if (value > 50) {
-            EXPECT_EQ(values.take(), value);
+            EXPECT_EQ(values->take(), std::tuple(value));
         }
     }
 
     simulated.callback("CALLBACK_ILLUMINANCE", 77);
-    EXPECT_EQ(values.take(), 77u);
+    EXPECT_EQ(values->take(), std::tuple(77u));
 }
 
 TEST_F(SimulatorTest, FirstGenerationReportsChangesAndReachedThresholds) {
     auto &simulated = simulator.plug<QuorbletAmbientLight>("A1");
     QuorbletAmbientLight light("A1", connection);
-    Inbox<uint16_t> values, reached;
-    light.register_callback(QuorbletAmbientLight::CALLBACK_ILLUMINANCE, [&](uint16_t value) { values.put(value); });
-    light.register_callback(QuorbletAmbientLight::CALLBACK_ILLUMINANCE_REACHED,
-                            [&](uint16_t value) { reached.put(value); });
+    auto values = listen(light, QuorbletAmbientLight::CALLBACK_ILLUMINANCE);
+    auto reached = listen(light, QuorbletAmbientLight::CALLBACK_ILLUMINANCE_REACHED);
 
     light.set_debounce_period(1);
     light.set_illuminance_callback_period(1);
     light.set_illuminance_callback_threshold('o', 5, 10);
-    EXPECT_EQ(values.take(), 0);
-    EXPECT_EQ(reached.take(), 0);
-    EXPECT_EQ(reached.take(), 0); // as long as the condition holds
+    EXPECT_EQ(values->take(), std::tuple(0));
+    EXPECT_EQ(reached->take(), std::tuple(0));
+    EXPECT_EQ(reached->take(), std::tuple(0)); // as long as the condition holds
     simulated.set("get_illuminance", 7);
-    EXPECT_EQ(values.take(), 7);
+    EXPECT_EQ(values->take(), std::tuple(7));
     simulated.set("get_illuminance", 11);
-    EXPECT_EQ(values.take(), 11);
-    while (reached.take() != 11) {
+    EXPECT_EQ(values->take(), std::tuple(11));
+    while (reached->take() != std::tuple(11)) {
     }
 }
 
@@ -226,8 +230,8 @@ TEST_F(SimulatorTest, SecretIsCheckedPerConnection) {
     connection.authenticate("secret");
     EXPECT_GT(master.get_stack_voltage(), 0);
 
-    IPConnection intruder;
     Inbox<int> losses;
+    IPConnection intruder;
     intruder.set_auto_reconnect(false);
     intruder.register_callback(IPConnection::CALLBACK_DISCONNECTED, [&](int reason) { losses.put(reason); });
     intruder.connect("127.0.0.1", simulator.port());
@@ -314,11 +318,9 @@ TEST_F(SimulatorTest, StreamsMoveInChunks) {
     sound.set("get_spectrum", spectrum);
     EXPECT_EQ(sound_pressure.get_spectrum(), spectrum);
     EXPECT_EQ(sound_pressure.get_spectrum(), spectrum);
-    Inbox<std::optional<std::vector<uint16_t>>> spectra;
-    sound_pressure.register_callback(QuorbletSoundPressureLevel::CALLBACK_SPECTRUM,
-                                     [&](auto values) { spectra.put(values); });
+    auto spectra = listen(sound_pressure, QuorbletSoundPressureLevel::CALLBACK_SPECTRUM);
     sound.callback("CALLBACK_SPECTRUM", spectrum);
-    EXPECT_EQ(spectra.take(), spectrum);
+    EXPECT_EQ(std::get<0>(spectra->take()), spectrum);
 
     simulator.plug<QuorbletEnergyMonitor>("E1");
     EXPECT_THAT(QuorbletEnergyMonitor("E1", connection).get_waveform(), IsEmpty());
@@ -327,29 +329,22 @@ TEST_F(SimulatorTest, StreamsMoveInChunks) {
 TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
     simulator.plug<QuorbletIO4V2>("D1").set("get_value", {false, true, false, false});
     QuorbletIO4V2 io("D1", connection);
-    Inbox<std::pair<int, bool>> done;
-    io.register_callback(QuorbletIO4V2::CALLBACK_MONOFLOP_DONE, [&](uint8_t channel, bool value) {
-        done.put({channel, value});
-    });
+    auto done = listen(io, QuorbletIO4V2::CALLBACK_MONOFLOP_DONE);
     io.set_configuration(2, 'o', false);
     io.set_monoflop(2, true, 20);
     EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false));
     EXPECT_THAT(io.get_monoflop(2).time_remaining, testing::AllOf(testing::Gt(0u), testing::Le(20u)));
-    EXPECT_EQ(done.take(), std::pair(2, false));
+    EXPECT_EQ(done->take(), std::tuple(2, false));
     io.set_value({true, true, true, true});
     EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false)) << "inputs stay as they are";
 
     auto &buttons = simulator.plug<QuorbletDualButtonV2>("B1");
     QuorbletDualButtonV2 dual_button("B1", connection);
-    Inbox<std::array<uint8_t, 4>> states;
-    dual_button.register_callback(QuorbletDualButtonV2::CALLBACK_STATE_CHANGED,
-                                  [&](uint8_t l, uint8_t r, uint8_t led_l, uint8_t led_r) {
-                                      states.put({l, r, led_l, led_r});
-                                  });
+    auto states = listen(dual_button, QuorbletDualButtonV2::CALLBACK_STATE_CHANGED);
     buttons.set("get_button_state", {0, 1});
     dual_button.set_state_changed_callback_configuration(true);
     buttons.set("get_button_state", {1, 0});
-    EXPECT_THAT(states.take(), ElementsAre(1, 0, 1, 1));
+    EXPECT_EQ(states->take(), std::tuple(1, 0, 1, 1));
 
     simulator.plug<QuorbletRS232V2>("R1");
     QuorbletRS232V2 rs232("R1", connection);
