@@ -185,9 +185,9 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
 
     // Only the first value and changes to values above 50 arrive.
     color.set_illuminance_callback_configuration(0, false, 'x', 0, 0);
-    color.get_illuminance();
-    while (!values->empty())
-        values->take();
+    simulated.callback("CALLBACK_ILLUMINANCE", 0);
+    while (values->take() != std::tuple(0u)) {
+    }
     color.set_illuminance_callback_configuration(1, true, '>', 50, 0);
     for (uint32_t value : {60, 20, 70, 50, 80}) {
         simulated.set("get_illuminance", value);
@@ -235,7 +235,7 @@ TEST_F(SimulatorTest, SecretIsCheckedPerConnection) {
     intruder.set_auto_reconnect(false);
     intruder.register_callback(IPConnection::CALLBACK_DISCONNECTED, [&](int reason) { losses.put(reason); });
     intruder.connect("127.0.0.1", simulator.port());
-    intruder.set_timeout(0.05);
+    intruder.set_timeout(1); // for the nonce, too
     EXPECT_EQ(error_of([&] { intruder.authenticate("Secret"); }), Error::TIMEOUT);
     EXPECT_EQ(losses.take(), IPConnection::DISCONNECT_REASON_SHUTDOWN);
 }
@@ -244,7 +244,6 @@ TEST_F(SimulatorTest, DevicesMisbehaveOnCommand) {
     auto &simulated = simulator.plug<QuorbletColorV2>("C1");
     QuorbletColorV2 color("C1", connection);
     color.get_illuminance();
-    connection.set_timeout(0.05);
     auto ask = [&] { color.get_illuminance(); };
     for (auto [fault, error] : {std::pair(Fault{.silent = true}, Error::TIMEOUT),
                                 {Fault{.delay = 100ms}, Error::TIMEOUT},
@@ -253,12 +252,16 @@ TEST_F(SimulatorTest, DevicesMisbehaveOnCommand) {
                                 {Fault{.error_code = 3}, Error::UNKNOWN_ERROR_CODE},
                                 {Fault{.missing_bytes = 2}, Error::WRONG_RESPONSE_LENGTH}}) {
         simulated.misbehave(fault, "get_illuminance");
+        connection.set_timeout(error == Error::TIMEOUT ? 0.02 : 5);
         EXPECT_EQ(error_of(ask), error);
+        connection.set_timeout(5);
         color.get_light();
     }
     simulated.misbehave({.silent = true});
+    connection.set_timeout(0.02);
     EXPECT_EQ(error_of([&] { color.get_light(); }), Error::TIMEOUT);
     simulated.misbehave({});
+    connection.set_timeout(5);
     EXPECT_EQ(error_of(ask), 0);
 }
 
@@ -331,9 +334,10 @@ TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
     QuorbletIO4V2 io("D1", connection);
     auto done = listen(io, QuorbletIO4V2::CALLBACK_MONOFLOP_DONE);
     io.set_configuration(2, 'o', false);
-    io.set_monoflop(2, true, 20);
+    io.set_monoflop(2, true, 60'000);
     EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false));
-    EXPECT_THAT(io.get_monoflop(2).time_remaining, testing::AllOf(testing::Gt(0u), testing::Le(20u)));
+    EXPECT_THAT(io.get_monoflop(2).time_remaining, testing::AllOf(testing::Gt(0u), testing::Le(60'000u)));
+    io.set_monoflop(2, true, 1);
     EXPECT_EQ(done->take(), std::tuple(2, false));
     io.set_value({true, true, true, true});
     EXPECT_THAT(io.get_value(), ElementsAre(false, true, true, false)) << "inputs stay as they are";
