@@ -16,7 +16,9 @@ Behaviour::Behaviour(std::string_view kind, void (*equip)(SimulatedDevice &)) {
 }
 
 void Behaviour::equip(SimulatedDevice &device) {
-    auto [begin, end] = behaviours().equal_range(device.device_class().url_part);
-    for (auto behaviour = begin; behaviour != end; ++behaviour)
-        behaviour->second(device);
+    for (std::string_view kind : {std::string_view(), device.device_class().url_part}) {
+        auto [begin, end] = behaviours().equal_range(kind);
+        for (auto behaviour = begin; behaviour != end; ++behaviour)
+            behaviour->second(device);
+    }
 }

@@ -12,6 +12,7 @@
 //     });
 class Behaviour {
 public:
+    // An empty kind stands for all.
     Behaviour(std::string_view kind, void (*equip)(SimulatedDevice &));
 
     // Called for every device that is plugged in.

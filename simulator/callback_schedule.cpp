@@ -36,11 +36,8 @@ bool is_reached(const json &settings, std::string_view settings_form, std::span<
         if (field.name.starts_with("min") || field.name.starts_with("max"))
             limits.push_back(settings[std::string(field.name)]);
     }
-    json components = payload_to_json(values, values_form);
-    if (!components.is_structured())
-        components = json::array({components});
     size_t component = 0;
-    for (const json &value : components) {
+    for (const json &value : payload_to_list(values, values_form)) {
         size_t limit = std::min(2 * component++, limits.size() - 2);
         if (is_within(value, option, limits[limit], limits[limit + 1]))
             return true;
@@ -77,31 +74,32 @@ void CallbackSchedule::configure(const Rule &rule, const Bytes &arguments) {
     if (!on || (!rule.getter && !device_.sources_.contains(rule.callback->name)))
         return;
 
-    json period = rule.threshold         ? (rule.debounce ? device_.get(rule.debounce->name) : json(100))
-                  : settings.is_object() ? settings["period"]
-                                         : settings;
+    json period = settings.is_object() ? settings.value("period", json()) : settings;
+    if (rule.threshold)
+        period = rule.debounce ? device_.get(rule.debounce->name) : json(100);
     // In the first generation a period without a change is skipped. The main boards always send.
     bool only_changes = settings.is_object() ? settings.value("value_has_to_change", false)
                                              : function.name.ends_with("_callback_period");
     Running &running = running_[{&rule, arguments}];
-    running = {
-        arguments, std::move(settings), milliseconds(std::max<int64_t>(1, period.get<int64_t>())), only_changes, {}, {},
-        false};
+    running = {arguments, std::move(settings), milliseconds(std::max<int64_t>(1, period)), only_changes};
     if (rule.threshold)
         tick(rule, running);
     start_timer(rule, running);
 }
 
 void CallbackSchedule::start_timer(const Rule &rule, Running &running) {
-    running.timer = device_.simulator_.loop_.every(running.period, [&] { tick(rule, running); });
+    Simulator &simulator = device_.simulator_;
+    running.timer = simulator.loop_.every(running.period / simulator.callback_speed_, [&] { tick(rule, running); });
 }
 
 void CallbackSchedule::tick(const Rule &rule, Running &running) {
     const FunctionInfo &function = rule.threshold ? *rule.threshold : *rule.configuration;
     running.waiting = false;
     Bytes values = get_values(rule, running.arguments);
+    auto measured = std::span<const uint8_t>(values).subspan(running.arguments.size());
+    std::string_view measured_form = rule.getter ? rule.getter->response : rule.callback->payload;
     if ((running.only_changes && values == running.last) ||
-        !is_reached(running.settings, function.response, values, rule.callback->payload)) {
+        !is_reached(running.settings, function.response, measured, measured_form)) {
         running.waiting = true;
         return;
     }

@@ -25,9 +25,9 @@ private:
         json settings;
         EventLoop::Clock::duration period;
         bool only_changes;
-        EventLoop::Timer timer;
-        Bytes last;
-        bool waiting; // the last period passed without a reason to fire, so the next change fires at once
+        EventLoop::Timer timer{};
+        Bytes last{};
+        bool waiting = false; // the last period passed without a reason to fire, so the next change fires at once
     };
     using Key = std::pair<const Rule *, Bytes>;
 

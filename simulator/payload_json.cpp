@@ -92,19 +92,25 @@ std::vector<PayloadField> fields_of(std::string_view form) {
 
 } // namespace
 
+std::vector<json> payload_to_list(std::span<const uint8_t> payload, std::string_view form) {
+    std::vector<json> values;
+    PayloadReader reader(payload, form);
+    for (const PayloadField &field : fields_of(form))
+        values.push_back(read_field(reader, field));
+    return values;
+}
+
 json payload_to_json(std::span<const uint8_t> payload, std::string_view form) {
     auto fields = fields_of(form);
-    PayloadReader reader(payload, form);
+    auto values = payload_to_list(payload, form);
     if (fields.size() == 1)
-        return read_field(reader, fields[0]);
-    json values;
-    for (const PayloadField &field : fields) {
-        if (field.name.empty())
-            values.push_back(read_field(reader, field));
-        else
-            values[std::string(field.name)] = read_field(reader, field);
-    }
-    return values;
+        return values[0];
+    if (fields.empty() || fields[0].name.empty())
+        return values.empty() ? json() : json(values);
+    json object;
+    for (size_t i = 0; i < fields.size(); ++i)
+        object[std::string(fields[i].name)] = std::move(values[i]);
+    return object;
 }
 
 Payload json_to_payload(const json &value, std::string_view form) {

@@ -124,6 +124,10 @@ bool Simulator::wait_for(const std::function<bool()> &condition, milliseconds ti
     }
 }
 
+void Simulator::set_callback_speed(int factor) {
+    loop_.run([&] { callback_speed_ = factor; });
+}
+
 int Simulator::client_count() {
     return loop_.run([&] { return server_->client_count(); });
 }

@@ -55,6 +55,9 @@ public:
     // Returns whether the condition came true. It is tried again after every request and every change of the clients.
     bool wait_for(const std::function<bool()> &condition, milliseconds timeout = 5s);
 
+    // Periodic callbacks come so many times as often as configured, for what takes thousands of them.
+    void set_callback_speed(int factor);
+
     int client_count();
     void close_connections();
     void refuse_connections(bool refuse);
@@ -88,6 +91,7 @@ private:
     EventLoop loop_;
     const EventLoop::Clock::time_point start_ = EventLoop::Clock::now();
     std::string secret_;
+    int callback_speed_ = 1;
     std::vector<std::unique_ptr<SimulatedDevice>> devices_; // in the order of plugging, unplugged ones included
     std::unordered_map<uint32_t, SimulatedDevice *> plugged_;
     std::deque<LogEntry> log_;

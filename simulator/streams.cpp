@@ -113,6 +113,12 @@ std::string_view StreamStore::get_arguments_form(const FunctionInfo &function) {
     return function.request;
 }
 
+void StreamStore::set(const std::string &name, const Bytes &arguments, json items) {
+    if (arguments.empty())
+        std::erase_if(streams_, [&](const auto &stream) { return stream.first.first == name; });
+    streams_[{name, arguments}] = {std::move(items)};
+}
+
 void StreamStore::read(const FunctionInfo &function, const Bytes &arguments, json &chunk) {
     ChunkForm form(function.response);
     auto found = streams_.find({get_stream_name(function), arguments});

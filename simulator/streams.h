@@ -20,7 +20,7 @@ public:
     static std::string_view get_arguments_form(const FunctionInfo &function);
 
     // Sequences go by the name of the high-level method and its other arguments. No arguments stand for all.
-    void set(const std::string &name, const Bytes &arguments, json items) { streams_[{name, arguments}] = {items}; }
+    void set(const std::string &name, const Bytes &arguments, json items);
     json get(const std::string &name, const Bytes &arguments) { return streams_[{name, arguments}].items; }
 
     // Fills the next chunk in. Its other fields stay as they are.

@@ -67,7 +67,9 @@ void equip_io_channels(SimulatedDevice &device) {
     auto is_output = [&](int channel) { return device.get("get_configuration", channel)["direction"] == "o"; };
     auto write = [&device](int channel, bool level) {
         json levels = device.get("get_value");
-        levels.at(size_t(channel)) = level;
+        if (size_t(channel) >= levels.size())
+            throw Refusal{1};
+        levels[size_t(channel)] = level;
         device.store("get_value", levels);
     };
     auto write_output = [=](int channel, bool level) {

@@ -1,6 +1,7 @@
 #include "bindings/uid.h"
 #include "simulator/simulator.h"
 
+#include <charconv>
 #include <iostream>
 
 namespace {
@@ -110,6 +111,11 @@ json execute(Simulator &simulator, const json &command) {
     return "ok";
 }
 
+bool is_port(std::string_view text, int &port) {
+    auto [end, error] = std::from_chars(text.begin(), text.end(), port);
+    return error == std::errc() && end == text.end() && port >= 0 && port <= 65535;
+}
+
 void run_commands(Simulator &simulator) {
     for (std::string line; std::getline(std::cin, line);) {
         json answer;
@@ -134,10 +140,10 @@ int main(int argc, char **argv) {
                 std::cout << HELP;
                 return 0;
             }
-            if (arguments[i] == "--port")
-                port = std::stoi(std::string(arguments.at(++i)));
-            else
+            if (arguments[i] != "--port")
                 kinds.push_back(arguments[i]);
+            else if (++i == arguments.size() || !is_port(arguments[i], port))
+                throw std::invalid_argument("--port needs a number up to 65535");
         }
 
         Simulator simulator(port);

@@ -6,6 +6,7 @@
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_dual_button_v2.h"
 #include "bindings/quorblet_energy_monitor.h"
+#include "bindings/quorblet_industrial_dual_analog_in_v2.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_lcd_128x64.h"
 #include "bindings/quorblet_rotary_encoder_v2.h"
@@ -198,6 +199,15 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
 
     simulated.callback("CALLBACK_ILLUMINANCE", 77);
     EXPECT_EQ(values->take(), std::tuple(77u));
+
+    simulator.plug<QuorbletIndustrialDualAnalogInV2>("V1").set("get_voltage", -500, 1);
+    QuorbletIndustrialDualAnalogInV2 analog_in("V1", connection);
+    auto voltages = listen(analog_in, QuorbletIndustrialDualAnalogInV2::CALLBACK_VOLTAGE);
+    simulator.set_callback_speed(10'000);
+    analog_in.set_voltage_callback_configuration(0, 60'000, false, 'i', 1, 5); // the channel is no voltage
+    analog_in.set_voltage_callback_configuration(1, 60'000, false, '<', -100, 0);
+    EXPECT_EQ(voltages->take(), std::tuple(1, -500));
+    EXPECT_EQ(voltages->take(), std::tuple(1, -500));
 }
 
 TEST_F(SimulatorTest, FirstGenerationReportsChangesAndReachedThresholds) {
@@ -361,6 +371,9 @@ TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
     QuorbletRotaryEncoderV2 encoder("N1", connection);
     EXPECT_EQ(encoder.get_count(true), 5);
     EXPECT_EQ(encoder.get_count(false), 0);
+    EXPECT_EQ(encoder.set_bootloader_mode(QuorbletRotaryEncoderV2::BOOTLOADER_MODE_BOOTLOADER),
+              QuorbletRotaryEncoderV2::BOOTLOADER_STATUS_OK);
+    EXPECT_EQ(encoder.get_bootloader_mode(), QuorbletRotaryEncoderV2::BOOTLOADER_MODE_BOOTLOADER);
 }
 
 } // namespace

@@ -1,0 +1,38 @@
+#include "bindings/ip_connection.h"
+#include "bindings/quorblet_temperature_v2.h"
+
+#include <QProcess>
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
+    QProcess program;
+    program.start(QUORBD_SIMULATOR, {"--port", "0", "master", "temperature_v2"});
+    auto read_line = [&](QProcess::ProcessChannel channel) {
+        program.setReadChannel(channel);
+        while (!program.canReadLine() && program.waitForReadyRead(10'000)) {
+        }
+        return program.readLine().trimmed();
+    };
+    auto command = [&](const char *line) {
+        program.write(line);
+        program.write("\n");
+        return read_line(QProcess::StandardOutput);
+    };
+
+    QByteArray greeting = read_line(QProcess::StandardError);
+    EXPECT_TRUE(greeting.startsWith("Simulating 2 devices on port ")) << greeting.toStdString();
+    IPConnection connection;
+    connection.connect("127.0.0.1", greeting.split(' ').last().toInt());
+    EXPECT_EQ(command(R"({"command": "set", "uid": "a1", "function": "get_temperature", "value": 2500})"), "\"ok\"");
+    EXPECT_EQ(QuorbletTemperatureV2("a1", connection).get_temperature(), 2500);
+    EXPECT_EQ(command(R"({"command": "get", "uid": "a1", "function": "get_temperature"})"), "2500");
+    EXPECT_EQ(command(R"({"command": "unplug", "uid": "b1"})"), R"({"error":"No device b1"})");
+
+    connection.disconnect();
+    program.kill();
+    program.waitForFinished();
+}
+
+} // namespace
