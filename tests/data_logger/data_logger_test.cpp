@@ -1,0 +1,200 @@
+#include "data_logger/data_logger.h"
+
+#include <gmock/gmock.h>
+
+#include "bindings/quorblet_accelerometer.h"
+#include "bindings/quorblet_ambient_light.h"
+#include "bindings/quorblet_io4_v2.h"
+#include "bindings/quorblet_rs232_v2.h"
+#include "simulator/simulator.h"
+#include "support.h"
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+struct RecordingSink : SampleSink {
+    explicit RecordingSink(Recording<CSVData> &samples) : samples(samples) {}
+    void write(const CSVData &sample) override { samples.put(sample); }
+    Recording<CSVData> &samples;
+};
+
+class DataLoggerTest : public testing::Test {
+protected:
+    std::unique_ptr<DataLogger> start() { return start_logger(config, std::make_unique<RecordingSink>(samples)); }
+
+    bool wait_for_raw(const std::string &raw) {
+        return samples.wait_for([&](const CSVData &sample) { return sample.raw_data.find(raw) != raw.npos; });
+    }
+
+    Simulator simulator;
+    nlohmann::json config = make_config(simulator.port());
+    Recording<CSVData> samples;
+    EventRecorder events;
+};
+
+// The parameter tells whether the daemon has a secret.
+class DataLoggerRun : public DataLoggerTest, public testing::WithParamInterface<bool> {
+protected:
+    DataLoggerRun() {
+        if (GetParam()) {
+            simulator.set_secret("sesame");
+            config["hosts"]["default"]["secret"] = "sesame";
+        }
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(, DataLoggerRun, testing::Bool(),
+                         [](const auto &info) { return info.param ? "WithSecret" : "WithoutSecret"; });
+
+TEST_P(DataLoggerRun, SamplesTheChosenValuesAndNothingElse) {
+    simulator.plug<QuorbletAccelerometer>("abc").set("get_acceleration", {10, -20, 30});
+    config["devices"] = {make_entry<QuorbletAccelerometer>("abc", {"Acceleration"})};
+    config["devices"][0]["values"]["Acceleration"]["subvalues"]["Y"] = false;
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("30"));
+    logger->stop();
+    EXPECT_TRUE(logger->stopped());
+
+    std::vector<CSVData> rows = samples.items();
+    ASSERT_EQ(rows.size() % 2, 0u);
+    for (size_t i = 0; i < rows.size(); i += 2) {
+        std::string time = rows[i].timestamp; // one for all parts of a sample
+        EXPECT_EQ(rows[i], (CSVData{time, "Accelerometer Quorblet", "abc", "Acceleration-X", "10", "g/1000"}));
+        EXPECT_EQ(rows[i + 1], (CSVData{time, "Accelerometer Quorblet", "abc", "Acceleration-Z", "30", "g/1000"}));
+    }
+    EXPECT_THAT(events.messages(), IsEmpty());
+}
+
+TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesItself) {
+    auto &first = simulator.plug<QuorbletIO4V2>("abc"), &second = simulator.plug<QuorbletIO4V2>("xyz");
+    config["devices"] = {make_entry<QuorbletIO4V2>("abc", {"Edge Count (Channel2)"}),
+                         make_entry<QuorbletIO4V2>("xyz", {"Value"})};
+    config["devices"][0]["options"]["Channel1"]["value"] = "Output High";
+    config["devices"][0]["options"]["Edge Count Type Channel2"]["value"] = "Both";
+    config["devices"][0]["options"]["Edge Count Debounce Channel2"]["value"] = 7;
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("")); // any
+    EXPECT_EQ(first.requests("set_configuration").size(), 4u);
+    EXPECT_EQ(first.get("get_configuration", 1), (json{{"direction", "o"}, {"value", true}}));
+    EXPECT_EQ(first.get("get_edge_count_configuration", 2), (json{{"edge_type", 2}, {"debounce", 7}}));
+
+    // Setting up an edge counter sets it to 0.
+    simulator.unplug("xyz");
+    simulator.plug<QuorbletIO4V2>("xyz").wait_for_request("set_edge_count_configuration");
+    logger->stop();
+    EXPECT_EQ(first.requests("set_edge_count_configuration").size(), 4u);
+    EXPECT_EQ(second.requests("set_edge_count_configuration").size(), 4u);
+}
+
+TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
+    auto &device = simulator.plug<QuorbletAmbientLight>("abc");
+    auto &io = simulator.plug<QuorbletIO4V2>("xyz");
+    device.set("get_illuminance", 111);
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"}),
+                         make_entry<QuorbletIO4V2>("xyz", {})};
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("111"));
+
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    ASSERT_TRUE(wait_for_raw("ERROR[Ambient Light Quorblet-Illuminance]: Not connected (-8)"));
+    device.set("get_illuminance", 222);
+    simulator.refuse_connections(false);
+    ASSERT_TRUE(wait_for_raw("222"));
+    EXPECT_TRUE(simulator.wait_for([&] { return io.requests("set_configuration").size() == 8; }));
+    logger->stop();
+}
+
+TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
+    simulator.plug<QuorbletIO4V2>("abc").misbehave({.silent = true});
+    std::vector<std::string> values;
+    for (const ValueSpec &value : device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME).values)
+        values.push_back(value.name);
+    for (int i = 0; i < 3; ++i) // one object: 18 calls that wait for each other, a second each
+        config["devices"].push_back(make_entry<QuorbletIO4V2>("abc", values, 0.01));
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("ERROR"));
+    auto start = std::chrono::steady_clock::now();
+    logger->stop();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+}
+
+TEST_F(DataLoggerTest, EntriesWithOneUidShareTheDevice) {
+    simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"}),
+                         make_entry<QuorbletAmbientLight>("1abc", {"Illuminance"}), // the same number
+                         make_entry<QuorbletAccelerometer>("abc", {"Temperature"}),
+                         make_entry<QuorbletAccelerometer>("", {"Temperature"})};
+    auto logger = start();
+    for (std::string uid : {"abc", "1abc"})
+        EXPECT_TRUE(samples.wait_for([&](const CSVData &sample) { return sample.uid == uid; }));
+    logger->stop();
+    EXPECT_THAT(samples.items(), Each(testing::Field(&CSVData::raw_data, "111")));
+    EXPECT_THAT(events.messages(),
+                ElementsAre("WARNING Ignoring \"Accelerometer Quorblet\" with UID \"abc\", which is that of "
+                            "\"Ambient Light Quorblet\"",
+                            "WARNING Ignoring \"Accelerometer Quorblet\" with empty UID"));
+}
+
+TEST_F(DataLoggerTest, LosesNoSerialInput) {
+    auto &device = simulator.plug<QuorbletRS232V2>("abc");
+    config["devices"] = {make_entry<QuorbletRS232V2>("abc", {"Input"}, 0.5)};
+    auto logger = start();
+    device.wait_for_request("enable_read_callback");
+    device.callback("CALLBACK_READ", "a\\b\r\n\x01");
+    device.callback("CALLBACK_READ_LOW_LEVEL", {100, 60, std::string(60, 'x')}); // its beginning is missing
+    simulator.unplug("abc");
+    simulator.plug<QuorbletRS232V2>("abc").wait_for_request("enable_read_callback");
+    ASSERT_TRUE(wait_for_raw("a\\\\b\\r\\n."));
+    EXPECT_TRUE(samples.wait_for([](const CSVData &sample) { return sample.raw_data.empty(); }));
+    logger->stop();
+    EXPECT_THAT(events.messages(), IsEmpty());
+}
+
+TEST_F(DataLoggerTest, ShowsSamplesWhenTheCsvFileFails) {
+    simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
+    config["data"]["csv"] = {{"enabled", true}, {"file_name", "/dev/full"}};
+    auto logger = start();
+    EXPECT_TRUE(events.wait_for("CRITICAL [Job:CSV-Writer] Could not write to /dev/full: No space left on device"));
+    samples.clear();
+    EXPECT_TRUE(wait_for_raw("111"));
+    logger->stop();
+}
+
+TEST_P(DataLoggerRun, LogsErrorsWithAWrongSecret) {
+    simulator.plug<QuorbletAmbientLight>("abc");
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
+    config["hosts"]["default"]["secret"] = "wrong";
+    auto logger = start();
+    EXPECT_TRUE(wait_for_raw("ERROR[Ambient Light Quorblet-Illuminance]: Not connected (-8)"));
+    logger->stop();
+    EXPECT_EQ(events.count("CRITICAL Could not authenticate"), 1u);
+}
+
+TEST_F(DataLoggerTest, DoesNotStartWithoutADaemon) {
+    simulator.refuse_connections(true);
+    EXPECT_EQ(start(), nullptr);
+    ASSERT_EQ(events.messages().size(), 2u);
+    EXPECT_THAT(events.messages()[0], HasSubstr("CRITICAL A critical error occur: Could not connect to 127.0.0.1:"));
+    EXPECT_THAT(events.messages()[1], HasSubstr("CRITICAL ERROR[DL-42]: A critical error occur: Could not connect to"));
+}
+
+TEST_P(DataLoggerRun, WritesALogFileOnlyWhileTheConfigurationSaysSo) {
+    TemporaryDirectory directory;
+    std::string path = directory / "events.log";
+    config["debug"]["log"] = {{"enabled", true}, {"file_name", path}, {"level", "info"}};
+    start()->stop();
+    std::string text = read_text(path);
+    EXPECT_THAT(text, HasSubstr("DataLogger is running..."));
+    EXPECT_EQ(text.find("sesame"), text.npos);
+    config["debug"]["log"]["enabled"] = false;
+    start()->stop();
+    EXPECT_EQ(read_text(path), text);
+}
+
+} // namespace
