@@ -81,10 +81,11 @@ static void write_record(std::ostream &out, const std::string &function, const s
     out << "\n    struct " << name << " {\n";
     for (const Field &field : fields)
         out << "        " << field.type() << ' ' << field.name << ";\n";
+    // As templates, the tuples cost compile time only where they are used.
     out << fill(R"(
         bool operator==(const $record$ &) const = default;
-        auto as_tuple() { return std::tie($fields$); }
-        auto as_tuple() const { return std::tie($fields$); }
+        template <int = 0> auto as_tuple() { return std::tie($fields$); }
+        template <int = 0> auto as_tuple() const { return std::tie($fields$); }
     };
 )",
                 {{"record", name}, {"fields", names(fields)}});
