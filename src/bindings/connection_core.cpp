@@ -11,8 +11,7 @@ static Error not_connected() {
 // A handler's fault must neither end the callback thread nor keep other handlers from their callbacks.
 template <class Handler, class... Arguments> static void call(const Handler &handler, const Arguments &...arguments) {
     try {
-        if (handler)
-            handler(arguments...);
+        handler(arguments...);
     } catch (...) {
         ConnectionCore::report_exception();
     }
@@ -25,6 +24,8 @@ void ConnectionCore::connect(const std::string &host, int port) {
     changed_.wait(lock, [this] { return !attempt_ || reconnecting_; }); // another thread may be connecting
     if (link_)
         throw Error(Error::ALREADY_CONNECTED, "Already connected to " + host_ + ":" + std::to_string(port_));
+    if (ended_) // a handler that runs while its connection is destroyed
+        throw not_connected();
     withdraw_reconnect();
     host_ = host;
     port_ = port;
@@ -88,7 +89,7 @@ void ConnectionCore::disconnect() {
 void ConnectionCore::end() {
     decltype(queue_) queue;
     decltype(reason_handlers_) reason_handlers;
-    EnumerateHandler enumerate_handler;
+    std::shared_ptr<EnumerateHandler> enumerate_handler;
     Lock lock(mutex_);
     ended_ = true;
     drop_packets_ = true;
@@ -320,13 +321,15 @@ void ConnectionCore::clear_handlers(DeviceCore &device) {
 // Callbacks
 
 void ConnectionCore::set_handler(int callback_id, ReasonHandler handler) {
+    auto entry = handler ? std::make_shared<ReasonHandler>(std::move(handler)) : nullptr;
     std::lock_guard lock(mutex_);
-    reason_handlers_.at(size_t(callback_id)).swap(handler);
+    reason_handlers_.at(size_t(callback_id)).swap(entry);
 }
 
 void ConnectionCore::set_handler(EnumerateHandler handler) {
+    auto entry = handler ? std::make_shared<EnumerateHandler>(std::move(handler)) : nullptr;
     std::lock_guard lock(mutex_);
-    enumerate_handler_.swap(handler);
+    enumerate_handler_.swap(entry);
 }
 
 void ConnectionCore::queue_event(int callback_id, int reason, std::shared_ptr<Link> lost_link) {
@@ -367,9 +370,10 @@ void ConnectionCore::deliver(const Event &event) {
     }
 
     lock.lock();
-    ReasonHandler handler = reason_handlers_[size_t(event.callback_id)];
+    std::shared_ptr<ReasonHandler> handler = reason_handlers_[size_t(event.callback_id)];
     lock.unlock();
-    call(handler, event.reason);
+    if (handler)
+        call(*handler, event.reason);
 
     if (event.lost_link)
         reconnect(*event.lost_link);
@@ -407,13 +411,13 @@ void ConnectionCore::deliver(const Packet &packet) {
 void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
     static constexpr std::string_view FORM = "8s 8s c 3B 3B H B";
     Lock lock(mutex_);
-    if (drop_packets_ || int(payload.size()) != payload_size(FORM))
+    std::shared_ptr<EnumerateHandler> handler = enumerate_handler_;
+    if (drop_packets_ || !handler || int(payload.size()) != payload_size(FORM))
         return;
-    EnumerateHandler handler = enumerate_handler_;
     lock.unlock();
     PayloadReader reader(payload, FORM);
     auto identity = reader.read<Identity>();
-    call(handler, identity, reader.read<uint8_t>());
+    call(*handler, identity, reader.read<uint8_t>());
 }
 
 void ConnectionCore::deliver_to_device(uint32_t uid, int function_id, std::span<const uint8_t> payload) {

@@ -112,8 +112,8 @@ private:
     bool reconnecting_ = false;
 
     std::unordered_map<uint32_t, DeviceCore *> devices_;
-    std::array<ReasonHandler, 2> reason_handlers_;
-    EnumerateHandler enumerate_handler_;
+    std::array<std::shared_ptr<ReasonHandler>, 2> reason_handlers_;
+    std::shared_ptr<EnumerateHandler> enumerate_handler_;
 
     std::vector<std::variant<Packet, Event>> queue_;
     std::condition_variable queued_;

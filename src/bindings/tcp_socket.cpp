@@ -27,7 +27,7 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     auto wait_for_lookup = asio::make_work_guard(state.context);
 
     // Nothing can interrupt the system's name lookup. Its thread shares the state, so that we need not wait for it.
-    std::thread lookup([shared = state_, host, port] {
+    auto look_up = [shared = state_, host, port] {
         asio::io_context context;
         std::error_code error;
         auto endpoints = tcp::resolver(context).resolve(tcp::v4(), host, std::to_string(port),
@@ -42,12 +42,18 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
             else
                 asio::async_connect(state.socket, endpoints, finish);
         });
-    });
-    lookup.detach();
+    };
+    try {
+        std::thread(look_up).detach();
+    } catch (const std::system_error &no_thread) {
+        return no_thread.code();
+    }
     state.context.run_for(time_limit);
-
+    if (state.connect_error.category() == asio::error::get_system_category())
+        state.connect_error.assign(state.connect_error.value(), std::system_category()); // comparable to std::errc
     if (state.connect_error)
         return state.connect_error;
+
     std::error_code error;
     state.socket.set_option(tcp::no_delay(true), error);
     state.socket.native_non_blocking(false, error);

@@ -38,7 +38,11 @@ struct ScriptedPeer::Session::State {
 };
 
 struct ScriptedPeer::State {
-    explicit State(const tcp::endpoint &endpoint) : acceptor(context, endpoint) {}
+    State(const tcp::endpoint &endpoint, int backlog) : acceptor(context, endpoint.protocol()) {
+        acceptor.set_option(tcp::acceptor::reuse_address(true));
+        acceptor.bind(endpoint);
+        acceptor.listen(backlog);
+    }
 
     asio::io_context context;
     tcp::acceptor acceptor;
@@ -53,11 +57,11 @@ Bytes ScriptedPeer::Session::receive() {
     std::error_code error;
     Bytes packet(8);
     asio::read(state_->socket, asio::buffer(packet), error);
-    if (error)
-        return {};
-    packet.resize(packet[4]);
-    asio::read(state_->socket, asio::buffer(packet) + 8, error);
-    return packet;
+    if (!error) {
+        packet.resize(packet[4]);
+        asio::read(state_->socket, asio::buffer(packet) + 8, error);
+    }
+    return error ? Bytes() : packet;
 }
 
 void ScriptedPeer::Session::close() {
@@ -66,8 +70,8 @@ void ScriptedPeer::Session::close() {
     state_->socket.close(error);
 }
 
-ScriptedPeer::ScriptedPeer(int port)
-    : state_(std::make_unique<State>(tcp::endpoint(asio::ip::address_v4::loopback(), uint16_t(port)))) {}
+ScriptedPeer::ScriptedPeer(int port, int backlog)
+    : state_(std::make_unique<State>(tcp::endpoint(asio::ip::address_v4::loopback(), uint16_t(port)), backlog)) {}
 
 ScriptedPeer::~ScriptedPeer() = default;
 

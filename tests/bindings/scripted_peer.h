@@ -35,8 +35,8 @@ public:
         std::shared_ptr<State> state_;
     };
 
-    // Listens on the port; 0 takes a free one.
-    explicit ScriptedPeer(int port = 0);
+    // Listens on the port; 0 takes a free one. With a backlog of 0 one client connects, the next ones hang.
+    explicit ScriptedPeer(int port = 0, int backlog = 100);
     ~ScriptedPeer();
 
     int port() const;
