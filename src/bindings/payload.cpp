@@ -108,5 +108,7 @@ int64_t PayloadReader::take_integer(char type) {
     uint64_t value = 0;
     for (int i = 0; i < size; ++i)
         value |= uint64_t(bytes[i]) << (8 * i);
-    return int64_t(value);
+    int unused_bits = 64 - 8 * size;
+    bool is_signed = type >= 'a';
+    return is_signed ? int64_t(value << unused_bits) >> unused_bits : int64_t(value);
 }

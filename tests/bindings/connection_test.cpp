@@ -1,94 +1,15 @@
-#include "scripted_peer.h"
+#include "connection_fixture.h"
 
-#include "bindings/connection_core.h"
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_unknown.h"
 
 #include <QMessageAuthenticationCode>
-#include <gmock/gmock.h>
-
-#include <future>
 
 using namespace std::chrono_literals;
 using testing::AnyOf;
 
 namespace {
-
-const Bytes COLOR_IDENTITY = "54 45 53 54 00 00 00 00  30 00 00 00 00 00 00 00  61  01 00 00  02 00 03  50 08"_hex;
-
-using Event = std::pair<std::string, int>;
-
-const Event CONNECTED{"connected", IPConnection::CONNECT_REASON_REQUEST};
-const Event RECONNECTED{"connected", IPConnection::CONNECT_REASON_AUTO_RECONNECT};
-const Event DISCONNECTED{"disconnected", IPConnection::DISCONNECT_REASON_REQUEST};
-const Event LOST{"disconnected", IPConnection::DISCONNECT_REASON_ERROR};
-const Event CLOSED_BY_PEER{"disconnected", IPConnection::DISCONNECT_REASON_SHUTDOWN};
-
-template <class Call> auto in_background(Call call) {
-    return std::async(std::launch::async, call);
-}
-
-template <class Call> int error_of(Call call) {
-    try {
-        call();
-    } catch (const Error &error) {
-        return error.value;
-    }
-    return 0;
-}
-
-template <class Call> std::string message_of(Call call) {
-    try {
-        call();
-    } catch (const std::exception &exception) {
-        return exception.what();
-    }
-    return "";
-}
-
-// The sequence number depends on what else was sent.
-Bytes without_sequence_number(Bytes packet) {
-    packet.at(6) &= 0x0f;
-    return packet;
-}
-
-// Only events bring these tests forward, so a lost wake-up or a wait for a gone host would stop them: the host may take
-// an hour to be found unreachable.
-struct ConnectionTest : testing::Test {
-    explicit ConnectionTest(std::chrono::milliseconds probe_interval = 1h)
-        : connection(std::make_unique<IPConnection>(ConnectionTiming{1h, probe_interval, 1ms})) {
-        connection->register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) {
-            events.put({"connected", reason});
-        });
-        connection->register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int reason) {
-            events.put({"disconnected", reason});
-        });
-    }
-
-    ScriptedPeer::Session connect() {
-        connection->connect("127.0.0.1", peer->port());
-        EXPECT_EQ(events.take(), CONNECTED);
-        return peer->accept();
-    }
-
-    // Replaces the peer by a host that does not answer any more.
-    void lose_host(ScriptedPeer::Session &session) {
-        int port = peer->port();
-        peer.reset();
-        silent_host = std::make_unique<ScriptedPeer>(port, 0);
-        last_place.connect("127.0.0.1", port, 5s);
-        session.close();
-        EXPECT_EQ(events.take(), CLOSED_BY_PEER);
-        while (connection->get_connection_state() != IPConnection::CONNECTION_STATE_PENDING)
-            std::this_thread::yield();
-    }
-
-    std::unique_ptr<ScriptedPeer> peer = std::make_unique<ScriptedPeer>(), silent_host;
-    TcpSocket last_place;
-    Inbox<Event> events;
-    std::unique_ptr<IPConnection> connection;
-};
 
 // Requests and answers
 
@@ -266,10 +187,7 @@ TEST_F(ConnectionTest, AHandlersExceptionIsReportedAndTheNextHandlerRuns) {
 }
 
 TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
-    QuorbletUnknown device("2f", *connection);
-    constexpr Callback<> CALLBACK_NOTHING{253};
-    static_cast<void>(CALLBACK_NOTHING);
-    QuorbletColorV2 color("2g", *connection);
+    QuorbletColorV2 color("2f", *connection);
     auto session = connect();
     Inbox<int> started, go_on;
     std::atomic<bool> finished = false;
@@ -278,7 +196,7 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
         go_on.take();
         finished = true;
     });
-    session.send("49 00 00 00 0c 08 00 00  01 00 00 00"_hex);
+    session.send("48 00 00 00 0c 08 00 00  01 00 00 00"_hex);
     session.send(answer_to(session.receive(), COLOR_IDENTITY));
     started.take();
     auto cleared = in_background([&] {
@@ -292,7 +210,7 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
         color.clear_callbacks(); // does not wait for itself
         started.put(2);
     });
-    session.send("49 00 00 00 0c 08 00 00  01 00 00 00"_hex);
+    session.send("48 00 00 00 0c 08 00 00  01 00 00 00"_hex);
     EXPECT_EQ(started.take(), 2);
 }
 

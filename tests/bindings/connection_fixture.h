@@ -1,0 +1,86 @@
+#pragma once
+
+#include "scripted_peer.h"
+
+#include "bindings/connection_core.h"
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+inline const Bytes COLOR_IDENTITY =
+    "54 45 53 54 00 00 00 00  30 00 00 00 00 00 00 00  61  01 00 00  02 00 03  50 08"_hex;
+
+using Event = std::pair<std::string, int>;
+
+inline const Event CONNECTED{"connected", IPConnection::CONNECT_REASON_REQUEST};
+inline const Event RECONNECTED{"connected", IPConnection::CONNECT_REASON_AUTO_RECONNECT};
+inline const Event DISCONNECTED{"disconnected", IPConnection::DISCONNECT_REASON_REQUEST};
+inline const Event LOST{"disconnected", IPConnection::DISCONNECT_REASON_ERROR};
+inline const Event CLOSED_BY_PEER{"disconnected", IPConnection::DISCONNECT_REASON_SHUTDOWN};
+
+template <class Call> auto in_background(Call call) {
+    return std::async(std::launch::async, call);
+}
+
+template <class Call> int error_of(Call call) {
+    try {
+        call();
+    } catch (const Error &error) {
+        return error.value;
+    }
+    return 0;
+}
+
+template <class Call> std::string message_of(Call call) {
+    try {
+        call();
+    } catch (const std::exception &exception) {
+        return exception.what();
+    }
+    return "";
+}
+
+// The sequence number depends on what else was sent.
+inline Bytes without_sequence_number(Bytes packet) {
+    packet.at(6) &= 0x0f;
+    return packet;
+}
+
+// Only events bring these tests forward, so a lost wake-up or a wait for a gone host would stop them: the host may take
+// an hour to be found unreachable.
+struct ConnectionTest : testing::Test {
+    explicit ConnectionTest(std::chrono::milliseconds probe_interval = std::chrono::hours(1))
+        : connection(std::make_unique<IPConnection>(
+              ConnectionTiming{std::chrono::hours(1), probe_interval, std::chrono::milliseconds(1)})) {
+        connection->register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) {
+            events.put({"connected", reason});
+        });
+        connection->register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int reason) {
+            events.put({"disconnected", reason});
+        });
+    }
+
+    ScriptedPeer::Session connect() {
+        connection->connect("127.0.0.1", peer->port());
+        EXPECT_EQ(events.take(), CONNECTED);
+        return peer->accept();
+    }
+
+    // Replaces the peer by a host that does not answer any more.
+    void lose_host(ScriptedPeer::Session &session) {
+        int port = peer->port();
+        peer.reset();
+        silent_host = std::make_unique<ScriptedPeer>(port, 0);
+        last_place.connect("127.0.0.1", port, std::chrono::seconds(5));
+        session.close();
+        EXPECT_EQ(events.take(), CLOSED_BY_PEER);
+        while (connection->get_connection_state() != IPConnection::CONNECTION_STATE_PENDING)
+            std::this_thread::yield();
+    }
+
+    std::unique_ptr<ScriptedPeer> peer = std::make_unique<ScriptedPeer>(), silent_host;
+    TcpSocket last_place;
+    Inbox<Event> events;
+    std::unique_ptr<IPConnection> connection;
+};

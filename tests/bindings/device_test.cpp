@@ -1,0 +1,89 @@
+#include "connection_fixture.h"
+
+#include "bindings/quorblet_color_v2.h"
+#include "bindings/quorblet_unknown.h"
+#include "bindings/uid.h"
+
+namespace {
+
+struct DeviceTest : ConnectionTest {
+    std::string refusal(const std::string &uid) {
+        return message_of([&] { QuorbletUnknown(uid, *connection); });
+    }
+};
+
+TEST_F(DeviceTest, UIDTexts) {
+    EXPECT_EQ(QuorbletUnknown("7xwQ9g", *connection).uid(), UINT32_MAX);
+    // A long UID is folded, so both texts name the same device.
+    uint64_t long_uid = 0x0000000100000001;
+    EXPECT_EQ(QuorbletUnknown(base58encode(long_uid), *connection).uid(), 0x00010001u);
+
+    EXPECT_EQ(refusal(""), "UID \"\" is empty or maps to zero (-13)");
+    EXPECT_EQ(refusal("111"), "UID \"111\" is empty or maps to zero (-13)");
+    std::string folds_to_zero = base58encode(0x4000000000000000);
+    EXPECT_EQ(refusal(folds_to_zero), "UID \"" + folds_to_zero + "\" is empty or maps to zero (-13)");
+    EXPECT_EQ(refusal("abl"), "UID \"abl\" contains invalid character (-13)");
+    EXPECT_EQ(refusal("ZZZZZZZZZZZZ"), "UID \"ZZZZZZZZZZZZ\" is too big (-13)");
+}
+
+TEST_F(DeviceTest, AnotherKindOfDeviceIsRefusedForGood) {
+    QuorbletColorV2 device("2f", *connection);
+    auto session = connect();
+    auto message = in_background([&] { return message_of([&] { device.get_illuminance(); }); });
+    Bytes identity = COLOR_IDENTITY;
+    identity[23] = 13;
+    identity[24] = 0;
+    session.send(answer_to(session.receive(), identity));
+    std::string expected = "UID 2f belongs to a Master Quorb instead of the expected Color Quorblet 2.0 (-15)";
+    EXPECT_EQ(message.get(), expected);
+    EXPECT_EQ(message_of([&] { device.set_light(true); }), expected); // asks no more
+    auto identifier = in_background([&] { return device.get_identity().device_identifier; });
+    session.send(answer_to(session.receive(), identity));
+    EXPECT_EQ(identifier.get(), 13);
+}
+
+TEST_F(DeviceTest, AFailedIdentityCheckIsRepeated) {
+    QuorbletColorV2 device("2f", *connection);
+    auto session = connect();
+    connection->set_timeout(0);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(error_of([&] { device.get_illuminance(); }), Error::TIMEOUT);
+        EXPECT_EQ(without_sequence_number(session.receive()), "48 00 00 00 08 ff 08 00"_hex);
+    }
+}
+
+TEST_F(DeviceTest, TheNewestObjectReplacesTheOthers) {
+    auto session = connect();
+    QuorbletUnknown old("2f", *connection), copy = old;
+    auto newest = std::make_unique<QuorbletUnknown>("2f", *connection);
+    for (const QuorbletUnknown &device : {old, copy}) {
+        EXPECT_EQ(message_of([&] { device.get_chip_temperature(); }), "Device has been replaced (-16)");
+        EXPECT_EQ(error_of([&] { device.get_identity(); }), Error::DEVICE_REPLACED);
+    }
+    auto temperature = in_background([&] { return newest->get_chip_temperature(); });
+    Bytes request = session.receive();
+    session.send(answer_to(request, "01 00"_hex));
+    EXPECT_EQ(temperature.get(), 1);
+
+    newest.reset();
+    session.send(answer_to(request, "01 00"_hex)); // to nobody
+    EXPECT_EQ(error_of([&] { old.get_chip_temperature(); }), Error::DEVICE_REPLACED);
+}
+
+TEST_F(DeviceTest, ResponseExpected) {
+    QuorbletColorV2 device("2f", *connection);
+    const int GETTER = QuorbletColorV2::FUNCTION_GET_COLOR, SETTER = QuorbletColorV2::FUNCTION_SET_LIGHT;
+    EXPECT_FALSE(device.get_response_expected(SETTER));
+    device.set_response_expected_all(true);
+    EXPECT_TRUE(device.get_response_expected(SETTER));
+    device.set_response_expected_all(false);
+    EXPECT_FALSE(device.get_response_expected(SETTER));
+    EXPECT_TRUE(device.get_response_expected(GETTER));
+
+    EXPECT_EQ(message_of([&] { device.set_response_expected(GETTER, false); }),
+              "Response Expected flag cannot be changed for function ID 1");
+    EXPECT_EQ(message_of([&] { device.get_response_expected(256); }), "Function ID 256 out of range");
+    EXPECT_EQ(message_of([&] { device.get_response_expected(100); }), "Invalid function ID 100");
+}
+
+} // namespace
