@@ -128,10 +128,11 @@ void ConnectionCore::cancel_attempt() {
 }
 
 void ConnectionCore::lose(Link &link, int reason) {
-    link.shut_down();
     Lock lock(mutex_);
-    if (link_.get() == &link) // else it was closed, or lost already
-        report_loss(reason);
+    if (link_.get() != &link)
+        return; // it was closed, or its loss is known
+    report_loss(reason);
+    link.shut_down(); // only now, or the receiver would report its own reason
 }
 
 void ConnectionCore::report_loss(int reason) {

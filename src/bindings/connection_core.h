@@ -18,7 +18,7 @@ struct ConnectionTiming {
 // The state behind an IPConnection. Devices keep it alive, so that a call to a device whose connection was destroyed
 // ends with NOT_CONNECTED.
 //
-// One mutex guards all of it, the devices' answers and handlers included. It is never held while a socket is used, a
+// One mutex guards all of it, the devices' answers and handlers included. It is never held while a socket blocks, a
 // thread is joined or a handler runs or dies, so nobody waits for it longer than a moment. Each link is reported as
 // connected before it may deliver anything, and as disconnected exactly once, since the report is queued in the same
 // moment in which `link_` changes.

@@ -15,7 +15,27 @@ struct TcpSocket::State {
 
     std::mutex mutex;
     bool connected = false, shut_down = false;
+
+    void wait_until_ready(short events);
 };
+
+#ifdef _WIN32
+static constexpr short READABLE = POLLRDNORM, WRITABLE = POLLWRNORM;
+
+// Shutting a socket down does not wake the threads that wait for it here, so they look up from time to time.
+void TcpSocket::State::wait_until_ready(short events) {
+    WSAPOLLFD entry{socket.native_handle(), events, 0};
+    while (WSAPoll(&entry, 1, 100) == 0) {
+        std::lock_guard lock(mutex);
+        if (shut_down)
+            return;
+    }
+}
+#else
+static constexpr short READABLE = 0, WRITABLE = 0;
+
+void TcpSocket::State::wait_until_ready(short) {}
+#endif
 
 TcpSocket::TcpSocket() : state_(std::make_shared<State>()) {}
 
@@ -57,36 +77,26 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     std::error_code error;
     state.socket.set_option(tcp::no_delay(true), error);
     state.socket.native_non_blocking(false, error);
-#ifdef _WIN32
-    // There shut_down() does not wake a thread that reads.
-    state.socket.set_option(asio::detail::socket_option::integer<SOL_SOCKET, SO_RCVTIMEO>(100), error);
-#endif
     std::lock_guard lock(state.mutex);
     state.connected = true;
     return state.shut_down ? asio::error::operation_aborted : std::error_code();
 }
 
 size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {
-    for (;;) {
-        size_t count = state_->socket.read_some(asio::buffer(buffer.data(), buffer.size()), error);
-        if (error == asio::error::eof)
-            error.clear();
-        else if (error == asio::error::interrupted)
-            continue;
-#ifdef _WIN32
-        else if (error == asio::error::timed_out) {
-            std::lock_guard lock(state_->mutex);
-            if (!state_->shut_down)
-                continue;
-        }
-#endif
-        return count;
-    }
+    size_t count;
+    do {
+        state_->wait_until_ready(READABLE);
+        count = state_->socket.read_some(asio::buffer(buffer.data(), buffer.size()), error);
+    } while (error == asio::error::interrupted);
+    if (error == asio::error::eof)
+        error.clear();
+    return count;
 }
 
 std::error_code TcpSocket::write(std::span<const uint8_t> bytes) {
     while (!bytes.empty()) {
         std::error_code error;
+        state_->wait_until_ready(WRITABLE);
         bytes = bytes.subspan(state_->socket.write_some(asio::buffer(bytes.data(), bytes.size()), error));
         if (error && error != asio::error::interrupted)
             return error;

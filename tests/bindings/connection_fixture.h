@@ -71,16 +71,21 @@ struct ConnectionTest : testing::Test {
     void lose_host(ScriptedPeer::Session &session) {
         int port = peer->port();
         peer.reset();
-        silent_host = std::make_unique<ScriptedPeer>(port, 0);
-        last_place.connect("127.0.0.1", port, std::chrono::seconds(5));
+        peer = silent_host(port);
         session.close();
         EXPECT_EQ(events.take(), CLOSED_BY_PEER);
         while (connection->get_connection_state() != IPConnection::CONNECTION_STATE_PENDING)
             std::this_thread::yield();
     }
 
-    std::unique_ptr<ScriptedPeer> peer = std::make_unique<ScriptedPeer>(), silent_host;
-    TcpSocket last_place;
+    static std::unique_ptr<ScriptedPeer> silent_host(int port = 0) {
+        auto host = std::make_unique<ScriptedPeer>(port, 0);
+        while (!TcpSocket().connect("127.0.0.1", host->port(), std::chrono::milliseconds(50)))
+            ; // until no place is left
+        return host;
+    }
+
+    std::unique_ptr<ScriptedPeer> peer = std::make_unique<ScriptedPeer>();
     Inbox<Event> events;
     std::unique_ptr<IPConnection> connection;
 };

@@ -296,9 +296,8 @@ TEST_F(ConnectionTest, DisconnectEndsTheSearchForALostHostAtOnce) {
 }
 
 TEST_F(ConnectionTest, DisconnectCancelsConnect) {
-    silent_host = std::make_unique<ScriptedPeer>(0, 0);
-    last_place.connect("127.0.0.1", silent_host->port(), 5s);
-    auto connecting = in_background([&] { connection->connect("127.0.0.1", silent_host->port()); });
+    peer = silent_host();
+    auto connecting = in_background([&] { connection->connect("127.0.0.1", peer->port()); });
     while (error_of([&] { connection->disconnect(); }) == Error::NOT_CONNECTED)
         std::this_thread::yield(); // until it has begun
     EXPECT_THROW(connecting.get(), std::system_error);

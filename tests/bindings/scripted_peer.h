@@ -35,7 +35,7 @@ public:
         std::shared_ptr<State> state_;
     };
 
-    // Listens on the port; 0 takes a free one. With a backlog of 0 one client connects, the next ones hang.
+    // Listens on the port; 0 takes a free one. With a backlog of 0 clients soon hang.
     explicit ScriptedPeer(int port = 0, int backlog = 100);
     ~ScriptedPeer();
 
