@@ -13,10 +13,11 @@ function(quorbv_module name)
     quorbv_use_qt(${name} "${ARG_QT}" "${ARG_WIDGETS}")
 endfunction()
 
-# quorbv_test(name [QT] LIBS ...): one test program made of every source file of this folder, run by ctest.
-# With QT the tests run inside a QApplication on the offscreen platform.
+# quorbv_test(name [QT] [THREADS] LIBS ...): one test program made of every source file of this folder, run by ctest.
+# With QT the tests run inside a QApplication on the offscreen platform. THREADS are those that are worth running under
+# the thread sanitizer, too: they have the label "threads", and the target thread_tests builds them.
 function(quorbv_test name)
-    cmake_parse_arguments(ARG "QT" "" "LIBS" ${ARGN})
+    cmake_parse_arguments(ARG "QT;THREADS" "" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/tests)
@@ -31,6 +32,10 @@ function(quorbv_test name)
     add_test(NAME ${name} COMMAND ${name})
     set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
         "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp")
+    if(ARG_THREADS)
+        set_tests_properties(${name} PROPERTIES LABELS threads)
+        add_dependencies(thread_tests ${name})
+    endif()
 endfunction()
 
 function(quorbv_use_qt name core widgets)
