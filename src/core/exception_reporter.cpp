@@ -214,7 +214,7 @@ static std::shared_ptr<ReportQueue> get_current_queue() {
 ExceptionReporter::ExceptionReporter(const QStringList &arguments)
     : ExceptionReporter([arguments](const QByteArray &report) { return run_window_process(arguments, report); }) {
     use_signal_stack();
-    report_fatal_signals(arguments);
+    report_fatal_signals(QStringList{get_program_path(), "--error-report"} + arguments);
 }
 
 ExceptionReporter::ExceptionReporter(Window window)

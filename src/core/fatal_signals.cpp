@@ -12,14 +12,13 @@
 #include <QFile>
 
 #include "core/failure.h"
-#include "core/resources.h"
 
 namespace {
 
 constexpr int FATAL_SIGNALS[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
 // Prepared while the program is healthy: a signal handler may not take memory.
-std::vector<QByteArray> report_command;
+std::vector<QByteArray> report_words;
 std::vector<char *> report_arguments;
 char uncaught_exception[2048];
 
@@ -81,13 +80,13 @@ void note_uncaught_exception() {
 
 } // namespace
 
-void report_fatal_signals(const QStringList &arguments) {
-    report_command = {QFile::encodeName(get_program_path()), "--error-report"};
-    for (const QString &argument : arguments)
-        report_command.push_back(argument.toLocal8Bit());
+void report_fatal_signals(const QStringList &report_command) {
+    report_words.clear();
     report_arguments.clear();
-    for (QByteArray &argument : report_command)
-        report_arguments.push_back(argument.data());
+    for (const QString &word : report_command)
+        report_words.push_back(QFile::encodeName(word));
+    for (QByteArray &word : report_words)
+        report_arguments.push_back(word.data());
     report_arguments.push_back(nullptr);
 
     std::set_terminate(note_uncaught_exception);
