@@ -411,9 +411,10 @@ void ConnectionCore::deliver(const Packet &packet) {
 
 void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
     static constexpr std::string_view FORM = "8s 8s c 3B 3B H B";
+    static constexpr size_t SIZE = payload_size(FORM);
     Lock lock(mutex_);
     std::shared_ptr<EnumerateHandler> handler = enumerate_handler_;
-    if (drop_packets_ || !handler || int(payload.size()) != payload_size(FORM))
+    if (drop_packets_ || !handler || payload.size() != SIZE)
         return;
     lock.unlock();
     PayloadReader reader(payload, FORM);

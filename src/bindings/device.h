@@ -46,7 +46,8 @@ public:
     // Works on any kind of device; every other call first checks once that the device is of this class.
     Identity get_identity() const;
 
-    // Handlers run on the connection's callback thread, one at a time. An empty handler removes the one there is.
+    // Handlers run on the connection's callback thread, one at a time. An empty handler removes the one there is. A
+    // handler that holds a copy of its own device keeps it alive until it is removed.
     template <class... Values>
     void register_callback(Callback<Values...> callback,
                            std::type_identity_t<std::function<void(Values...)>> handler) const;

@@ -19,7 +19,8 @@ IPConnection::~IPConnection() {
 }
 
 void IPConnection::connect(const std::string &host, int port) {
-    core_->connect(host, port);
+    std::shared_ptr core = core_; // the connection may be destroyed meanwhile, which ends the attempt
+    core->connect(host, port);
 }
 
 void IPConnection::disconnect() {
