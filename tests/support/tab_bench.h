@@ -40,6 +40,14 @@ public:
 
     // Creates the tab of a plugged device, docks it and starts it.
     PluginBase *open(const std::string &uid) {
+        PluginBase *tab = add(uid);
+        tabs.setCurrentWidget(tab->device_info()->tab_window);
+        tab->start_plugin();
+        return tab;
+    }
+
+    // The same without starting it.
+    PluginBase *add(const std::string &uid) {
         const Identity identity = QuorbletUnknown(uid, ipcon).get_identity();
         auto info = make_device_info(identity.device_identifier, QString(QChar(identity.position)));
         info->uid = QString::fromStdString(identity.uid);
@@ -53,8 +61,6 @@ public:
         (new QVBoxLayout(window))->addWidget(tab);
         window->tab();
         inventory().add_info(info);
-        tabs.setCurrentWidget(window);
-        tab->start_plugin();
         return tab;
     }
 
@@ -117,5 +123,5 @@ private:
         log += "removed " + uid;
     }
     void hack_to_remove_oxa_quorb_tab(const QString &uid) override { remove_device_tab(uid); }
-    void update_tree_view() override {}
+    void update_tree_view() override { log += "updated the tree"; }
 };
