@@ -148,10 +148,15 @@ int main(int argc, char **argv) {
 
         Simulator simulator(port);
         Builder builder(simulator);
-        if (kinds.empty())
+        const bool is_default = kinds.empty();
+        if (is_default)
             kinds.assign(std::begin(DEFAULT_KINDS), std::end(DEFAULT_KINDS));
         for (std::string_view kind : kinds)
             builder.add(kind);
+        if (is_default) { // an RS485 and an Ethernet extension on top
+            simulator.devices().front()->set("get_extension_type", 2, 0);
+            simulator.devices().front()->set("get_extension_type", 4, 1);
+        }
         std::cerr << "Simulating " << simulator.devices().size() << " devices on port " << simulator.port()
                   << std::endl;
         run_commands(simulator);
