@@ -1,33 +1,18 @@
 #include "health_metrics.h"
 
-#include <QStringList>
-
 #include "bindings/coprocessor_device.h"
 #include "bindings/main_board_device.h"
 
-namespace {
-
-HealthMetrics link_metrics(const QString &ack_checksum, const QString &message_checksum, const QString &frame,
-                           const QString &overflow) {
-    return {{"SPIQNP ACK Checksum Errors", ack_checksum},
-            {"SPIQNP Message Checksum Errors", message_checksum},
-            {"SPIQNP Frame Errors", frame},
-            {"SPIQNP Overflow Errors", overflow}};
-}
-
-} // namespace
-
 HealthReader module_health_reader(const CoprocessorDevice &device) {
-    return [device] {
+    return [device]() -> QStringList {
         const auto count = device.get_spiqnp_error_count();
-        return link_metrics(QString::number(count.error_count_ack_checksum),
-                            QString::number(count.error_count_message_checksum),
-                            QString::number(count.error_count_frame), QString::number(count.error_count_overflow));
+        return {QString::number(count.error_count_ack_checksum), QString::number(count.error_count_message_checksum),
+                QString::number(count.error_count_frame), QString::number(count.error_count_overflow)};
     };
 }
 
 HealthReader board_health_reader(const MainBoardDevice &device, const QString &ports) {
-    return [device, ports] {
+    return [device, ports]() -> QStringList {
         QStringList ack_checksum, message_checksum, frame, overflow;
         for (QChar port : ports) {
             const auto count = device.get_spiqnp_error_count(port.toLatin1());
@@ -37,7 +22,6 @@ HealthReader board_health_reader(const MainBoardDevice &device, const QString &p
             frame += text.arg(count.error_count_frame);
             overflow += text.arg(count.error_count_overflow);
         }
-        return link_metrics(ack_checksum.join(", "), message_checksum.join(", "), frame.join(", "),
-                            overflow.join(", "));
+        return {ack_checksum.join(", "), message_checksum.join(", "), frame.join(", "), overflow.join(", ")};
     };
 }

@@ -1,19 +1,19 @@
 #pragma once
 
 #include <functional>
-#include <utility>
-#include <vector>
 
-#include <QString>
+#include <QStringList>
 
 class CoprocessorDevice;
 class MainBoardDevice;
 
-// Name and value of each number that tells how well the device is connected.
-using HealthMetrics = std::vector<std::pair<QString, QString>>;
+// The numbers that tell how well a device is connected.
+inline const QStringList HEALTH_METRICS{"SPIQNP ACK Checksum Errors", "SPIQNP Message Checksum Errors",
+                                        "SPIQNP Frame Errors", "SPIQNP Overflow Errors"};
 
-// Asks the device; holds no widget, so it may run on any thread. Empty for devices that count nothing.
-using HealthReader = std::function<HealthMetrics()>;
+// Asks the device for the value of each. Holds no widget, so it may run on any thread. Empty for devices that count
+// nothing.
+using HealthReader = std::function<QStringList()>;
 
 HealthReader module_health_reader(const CoprocessorDevice &device);
 
