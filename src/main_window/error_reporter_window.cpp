@@ -2,9 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDateTime>
 #include <QDesktopServices>
-#include <QDir>
 #include <QFile>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -17,6 +15,7 @@
 #include "core/failure.h"
 #include "core/resources.h"
 #include "core/version.h"
+#include "main_window/save_with_stamp.h"
 #include "widgets/controls.h"
 #include "widgets/mac_clipboard.h"
 #include "widgets/utilities.h"
@@ -99,15 +98,8 @@ void ErrorReporter::send_report() {
 }
 
 void ErrorReporter::save_report() {
-    const QString name = "quorbv_error_report_" + QDateTime::currentDateTime().toString("yyyy-MM-dd_HH-mm-ss") + ".txt";
-    const QString path =
-        get_save_file_name(this, "Save Report To File", QDir::toNativeSeparators(get_home_path() + '/' + name));
-    if (path.isEmpty())
-        return;
-    QFile file(path);
-    const QByteArray text = report_.toUtf8();
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(text) != text.size() || !file.flush())
-        QMessageBox::critical(this, "Save Report To File", "Could not save report to file:\n\n" + file.errorString());
+    save_with_stamp(this, "Save Report To File", "quorbv_error_report_%1.txt", report_.toUtf8(),
+                    "Could not save report to file:", QIODevice::Text);
 }
 
 void ErrorReporter::closeEvent(QCloseEvent *event) {

@@ -1,0 +1,22 @@
+#include "main_window/save_with_stamp.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QSaveFile>
+
+#include "core/resources.h"
+#include "plugin_system/main_window_services.h"
+#include "widgets/utilities.h"
+
+void save_with_stamp(QWidget *parent, const QString &title, const QString &name, const QByteArray &report,
+                     const QString &failure, QIODevice::OpenMode mode) {
+    const QString stamp = QDateTime::currentDateTime().toString("yyyy-MM-dd_HH-mm-ss");
+    const QString proposal = QDir::toNativeSeparators(get_home_path() + '/' + name.arg(stamp));
+    const QString path = get_save_file_name(parent, title, proposal);
+    if (path.isEmpty())
+        return;
+    QSaveFile file(path);
+    file.setDirectWriteFallback(true); // for folders that take no new file
+    if (!file.open(QIODevice::WriteOnly | mode) || file.write(report) != report.size() || !file.commit())
+        show_error(title, failure + "\n\n" + file.errorString());
+}
