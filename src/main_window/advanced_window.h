@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+
+#include "bindings/device.h"
+#include "core/device_info.h"
+#include "widgets/tool_window.h"
+
+// Calibrates a main board's analog-to-digital converter, with a potentiometer at one of its ports.
+class AdvancedWindow final : public ToolWindow {
+public:
+    explicit AdvancedWindow(QWidget *parent);
+
+    void refresh() override;
+    void set_ipcon_available(bool available) override;
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    PluginBase *board() const; // none while no board can be calibrated
+    void board_selected();
+    void fill_ports(const QVariant &selected);
+    void read_calibration();
+    void calibrate();
+    void update_ui_state();
+
+    bool ipcon_available_ = false;
+    QComboBox *const combo_quorb_ = new QComboBox; // with UIDs
+    QComboBox *const combo_port_ = new QComboBox;  // with port letters
+    QCheckBox *const check_enable_calibration_ = new QCheckBox("Enable Calibration");
+    QPushButton *const button_calibrate_;
+    QLabel *const label_offset_ = new QLabel("-");
+    QLabel *const label_gain_ = new QLabel("-");
+};
