@@ -166,3 +166,7 @@ std::string IPConnection::read_quorblet_uid(const Device &board, char port) {
 void IPConnection::write_quorblet_uid(const Device &board, char port, const std::string &uid) {
     request_port(*board.core_, {248, "write_quorblet_uid", "port:c uid:I", ""}, port, base58decode(uid));
 }
+
+std::weak_ptr<const void> IPConnection::observe(const Device &device) {
+    return device.core_;
+}

@@ -81,6 +81,9 @@ public:
     std::string read_quorblet_uid(const Device &board, char port);
     void write_quorblet_uid(const Device &board, char port, const std::string &uid);
 
+    // Expires with the last handle on the device, so that one can find out whether any is left behind.
+    static std::weak_ptr<const void> observe(const Device &device);
+
 private:
     std::shared_ptr<ConnectionCore> core_;
 

@@ -61,13 +61,17 @@ static std::vector<std::shared_ptr<CallbackEmulator::Polling>> &threads() {
     return threads;
 }
 
-static void join_ended_threads() {
-    std::erase_if(threads(), [](const auto &polling) {
+int CallbackEmulator::join_ended() {
+    return int(std::erase_if(threads(), [](const auto &polling) {
         if (!polling->ended)
             return false;
         polling->thread.join();
         return true;
-    });
+    }));
+}
+
+int CallbackEmulator::thread_count() {
+    return int(threads().size());
 }
 
 CallbackEmulator::~CallbackEmulator() {
@@ -89,7 +93,7 @@ void CallbackEmulator::set_period(int milliseconds) {
         return;
     }
 
-    join_ended_threads();
+    join_ended();
     polling_ = std::make_shared<Polling>();
     polling_->set_period(period);
     polling_->thread = start_thread(

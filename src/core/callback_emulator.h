@@ -23,6 +23,10 @@ public:
     // one call to the start of the next. 0 stops without waiting for a running call, whose result is dropped.
     void set_period(int milliseconds);
 
+    // Frees the threads that have ended since, which the next start of any polling does by itself. Returns how many.
+    static int join_ended();
+    static int thread_count(); // of those that are left
+
     // Ends all polling of the program and waits for its threads, at most as long as a device call may take.
     static void join_all();
 

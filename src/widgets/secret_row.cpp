@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QLineEdit>
 
 #include "widgets/controls.h"
@@ -34,7 +35,11 @@ void SecretRow::enable_with(QCheckBox *change) {
 void SecretRow::set_shown(bool shown) {
     if (!shown)
         edit_->clear();
-    show_row(this, shown);
+    setVisible(shown);
+    for (QLabel *label : parentWidget()->findChildren<QLabel *>()) {
+        if (label->buddy() == this)
+            label->setVisible(shown);
+    }
 }
 
 void SecretRow::set_secret(const QString &secret) {

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include <QLabel>
+#include <QPointer>
+
+#include "widgets/tool_window.h"
+
+class PluginBase;
+
+// Tells whether devices leave anything behind when they go. It watches every tab and its device from when it was made,
+// and sweeps a while after each change: what is gone by then, polling threads included, counts as collected, a device
+// that outlives its tab as uncollectable.
+class DeveloperWindow final : public ToolWindow {
+public:
+    explicit DeveloperWindow(QWidget *parent);
+
+private:
+    struct Watched {
+        QPointer<PluginBase> tab;
+        std::weak_ptr<const void> device;
+        bool has_outlived_tab = false;
+    };
+
+    void watch(const QString &uid);
+    void sweep();
+
+    std::vector<Watched> watched_;
+    int runs_ = 0, collected_ = 0, uncollectable_ = 0;
+    QLabel *const label_runs_ = new QLabel("-");
+    QLabel *const label_objects_ = new QLabel("-");
+    QLabel *const label_collected_ = new QLabel("-");
+    QLabel *const label_uncollectable_ = new QLabel("-");
+};
