@@ -119,10 +119,7 @@ void PluginBase::handle_current_exception(const QPointer<PluginBase> &tab, OnFai
 void PluginBase::device_info_changed(const QString &uid) {
     if (uid != device_info_->uid || !device_info_->tab_window)
         return;
-    if (device_info_->has_update())
-        show_update();
-    else
-        hide_update();
+    show_updates();
     if (info_bar.label_version && !has_custom_version(nullptr, nullptr))
         info_bar.label_version->setText(get_version_string(firmware_version()));
     if (info_bar.button_parent)
@@ -131,16 +128,15 @@ void PluginBase::device_info_changed(const QString &uid) {
         info_bar.label_position->setText(position_text(device_info_->position));
 }
 
-void PluginBase::show_update() {
+void PluginBase::show_updates() {
+    const bool has_update = device_info_->has_update();
     if (info_bar.button_update)
-        info_bar.button_update->show();
-    device_info_->tab_window->show_update_tab_button("Update available", [info = device_info_] { open_update(*info); });
-}
-
-void PluginBase::hide_update() {
-    if (info_bar.button_update)
-        info_bar.button_update->hide();
-    device_info_->tab_window->hide_update_tab_button();
+        info_bar.button_update->setVisible(has_update);
+    if (has_update)
+        device_info_->tab_window->show_update_tab_button("Update available",
+                                                         [info = device_info_] { open_update(*info); });
+    else
+        device_info_->tab_window->hide_update_tab_button();
 }
 
 void open_update(const DeviceInfo &info) {

@@ -92,7 +92,8 @@ public:
     // Reads a value again and again on a thread of its own, while the tab runs.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
     // The same on the background worker, for slow values. A read that is still outstanding is not repeated.
-    template <class G, class R> void read_every(int period_ms, G getter, R on_result);
+    template <class G, class R, class E = Ignore>
+    void read_every(int period_ms, G getter, R on_result, E on_error = {});
     // Brings a callback of the device into the GUI thread.
     template <class... Values>
     void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
@@ -117,6 +118,8 @@ protected:
     virtual void start() {}
     virtual void stop() {}
     virtual void destroy() {}
+    // Shows whether there is newer firmware. Called whenever the record has changed and the tab has its window.
+    virtual void show_updates();
 
     // Called when the main window wants the tab to run or not to run.
     virtual void activate() { run_start(); }
@@ -133,8 +136,6 @@ protected:
 
 private:
     void device_info_changed(const QString &uid);
-    void show_update();
-    void hide_update();
     static void handle_current_exception(const QPointer<PluginBase> &tab, OnFailure policy) noexcept;
 
     template <class H> struct Guarded;
@@ -183,12 +184,12 @@ template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_re
     return emulator;
 }
 
-template <class G, class R> void PluginBase::read_every(int period_ms, G getter, R on_result) {
+template <class G, class R, class E> void PluginBase::read_every(int period_ms, G getter, R on_result, E on_error) {
     auto *timer = new QTimer(this);
     timer->setInterval(period_ms);
     // The answer to a read of an earlier run must not release a read of this one.
     auto outstanding = std::make_shared<std::shared_ptr<bool>>();
-    auto read = [this, getter = std::move(getter), on_result = std::move(on_result), outstanding] {
+    auto read = [this, getter = std::move(getter), on_result = std::move(on_result), on_error, outstanding] {
         if (**outstanding)
             return;
         std::shared_ptr<bool> mine = *outstanding;
@@ -200,9 +201,10 @@ template <class G, class R> void PluginBase::read_every(int period_ms, G getter,
                 if (plugin_state_ == PLUGIN_STATE_RUNNING)
                     on_result(result);
             },
-            [this, mine] {
+            [this, mine, on_error] {
                 *mine = false;
                 increase_error_count();
+                on_error();
             });
     };
     connect(timer, &QTimer::timeout, this, read);

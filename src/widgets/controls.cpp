@@ -104,3 +104,11 @@ QFormLayout *form_layout(QWidget *form) {
         return layout;
     throw std::invalid_argument("add_row needs a form layout or a widget without a layout");
 }
+
+void show_row(QWidget *control, bool shown) {
+    control->setVisible(shown);
+    for (QLabel *label : control->parentWidget()->findChildren<QLabel *>()) {
+        if (label->buddy() == control)
+            label->setVisible(shown);
+    }
+}

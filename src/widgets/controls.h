@@ -43,3 +43,6 @@ template <class W> W *add_row(QFormLayout *form, const QString &label, W *contro
 template <class W> W *add_row(QWidget *form, const QString &label, W *control) {
     return add_row(form_layout(form), label, control);
 }
+
+// Shows or hides a control together with its label.
+void show_row(QWidget *control, bool shown);

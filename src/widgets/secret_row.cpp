@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QLineEdit>
 
 #include "widgets/controls.h"
@@ -35,11 +34,7 @@ void SecretRow::enable_with(QCheckBox *change) {
 void SecretRow::set_shown(bool shown) {
     if (!shown)
         edit_->clear();
-    setVisible(shown);
-    for (QLabel *label : parentWidget()->findChildren<QLabel *>()) {
-        if (label->buddy() == this)
-            label->setVisible(shown);
-    }
+    show_row(this, shown);
 }
 
 void SecretRow::set_secret(const QString &secret) {

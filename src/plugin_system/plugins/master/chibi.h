@@ -1,0 +1,32 @@
+#pragma once
+
+#include "plugin_system/plugins/master/extension_page.h"
+
+class QComboBox;
+class QLabel;
+class QSpinBox;
+
+namespace master {
+
+class SlaveListEdit;
+
+// Settings of the short-range radio, whose master and slaves know each other by their addresses.
+class Chibi final : public ExtensionPage {
+public:
+    Chibi(PluginBase &tab, const QuorbMaster &master);
+
+private:
+    struct Settings;
+
+    void show_settings(const Settings &settings);
+    void offer_channels(int preferred);
+    std::function<bool()> prepare_save() const override;
+
+    QLabel *signal_strength_;
+    QSpinBox *address_;
+    QComboBox *frequency_, *channel_, *role_;
+    QSpinBox *master_address_;
+    SlaveListEdit *slaves_;
+};
+
+} // namespace master

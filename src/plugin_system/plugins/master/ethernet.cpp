@@ -1,0 +1,177 @@
+#include "ethernet.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+
+#include "core/numbers.h"
+#include "plugin_system/plugins/master/port_edit.h"
+#include "widgets/address_edit.h"
+#include "widgets/controls.h"
+#include "widgets/secret_row.h"
+
+namespace master {
+
+namespace {
+
+constexpr int MAX_CONNECTIONS = 7; // of both kinds together
+
+// One row for the values of plain sockets and of WebSockets.
+void add_pair(QWidget *form, const QString &label, QSpinBox *plain, QSpinBox *web) {
+    auto *row = new QWidget;
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(named(plain, label + " Plain"), 1);
+    layout->addWidget(new QLabel("(Plain) /"));
+    layout->addWidget(named(web, label + " Web"), 1);
+    layout->addWidget(new QLabel("(Web)"));
+    plain->setAccessibleName(label + " (Plain)");
+    web->setAccessibleName(label + " (Web)");
+    row->setFocusProxy(plain);
+    add_row(form, label, row);
+}
+
+QSpinBox *make_connections_edit(int connections) {
+    auto *edit = new QSpinBox;
+    edit->setRange(0, MAX_CONNECTIONS);
+    edit->setValue(connections);
+    return edit;
+}
+
+void share_connections(QSpinBox *edit, QSpinBox *other) {
+    QObject::connect(edit, qOverload<int>(&QSpinBox::valueChanged), other,
+                     [other](int connections) { other->setValue(MAX_CONNECTIONS - connections); });
+}
+
+std::string to_ascii(const QString &text, const char *name) {
+    if (std::ranges::any_of(text, [](QChar c) { return c.unicode() > 127; }))
+        throw std::invalid_argument(std::string(name) + " cannot contain non-ASCII characters");
+    return text.toStdString();
+}
+
+} // namespace
+
+Ethernet::Ethernet(PluginBase &tab, const QuorbMaster &master)
+    : ExtensionPage(tab, master, "Save Ethernet Configuration", "Could not save configuration"),
+      has_websockets_(tab.firmware_version() >= Version{2, 2, 0}) {
+    add_form();
+    read_all();
+}
+
+void Ethernet::add_form() {
+    hostname_ = add_row(this, "Hostname:", new QLineEdit);
+    hostname_->setMaxLength(32);
+    add_pair(this, "Socket Port:", port_ = new PortEdit(4223), websocket_port_ = new PortEdit(4280));
+    add_pair(this, "Max Connections:", connections_ = make_connections_edit(4),
+             websocket_connections_ = make_connections_edit(3));
+    use_authentication_ = add_row(this, "", new QCheckBox("Use Authentication"));
+    secret_ = add_row(this, "Secret:", new SecretRow(64));
+    secret_->show_with(use_authentication_);
+    address_ = add_row(this, "Address:", new QComboBox);
+    address_->addItems({"DHCP", "Static IP"});
+    ip_ = add_row(this, "IP:", new IpEdit);
+    subnet_mask_ = add_row(this, "Subnet Mask:", new IpEdit);
+    gateway_ = add_row(this, "Gateway:", new IpEdit);
+    mac_address_ = add_row(this, "MAC Address:", new MacEdit);
+    form_layout(this)->addRow(save_button);
+    rx_count_ = add_row(this, "RX Count:", new QLabel("0"));
+    tx_count_ = add_row(this, "TX Count:", new QLabel("0"));
+
+    const auto enable_addresses = [this](int connection) {
+        for (IpEdit *edit : {ip_, subnet_mask_, gateway_})
+            edit->setEnabled(connection == QuorbMaster::ETHERNET_CONNECTION_STATIC_IP);
+    };
+    connect(address_, qOverload<int>(&QComboBox::currentIndexChanged), this, enable_addresses);
+    enable_addresses(address_->currentIndex());
+
+    if (has_websockets_) {
+        port_->keep_apart_from(websocket_port_);
+        websocket_port_->keep_apart_from(port_);
+        share_connections(connections_, websocket_connections_);
+        share_connections(websocket_connections_, connections_);
+    } else {
+        use_authentication_->setText("Use Authentication (FW Version >= 2.2.0 required)");
+        for (QWidget *control : std::initializer_list<QWidget *>{use_authentication_, websocket_port_, connections_,
+                                                                 websocket_connections_})
+            control->setEnabled(false);
+    }
+}
+
+void Ethernet::read_all() {
+    read_settings([master = master] { return master.get_ethernet_configuration(); },
+                  [this](const QuorbMaster::EthernetConfiguration &configuration) {
+                      address_->setCurrentIndex(configuration.connection);
+                      port_->set_port(configuration.port);
+                  });
+    read_settings([master = master] { return master.get_ethernet_status(); },
+                  [this](const QuorbMaster::EthernetStatus &status) {
+                      show_addresses(status);
+                      mac_address_->set_address(status.mac_address);
+                      hostname_->setText(QString::fromStdString(status.hostname));
+                  });
+    if (has_websockets_) {
+        read_settings([master = master] { return master.get_ethernet_websocket_configuration(); },
+                      [this](const QuorbMaster::EthernetWebsocketConfiguration &configuration) {
+                          websocket_port_->set_port(configuration.port);
+                          websocket_connections_->setValue(configuration.sockets);
+                      });
+        read_settings([master = master] { return master.get_ethernet_authentication_secret(); },
+                      [this](const std::string &secret) { secret_->set_secret(QString::fromStdString(secret)); });
+    }
+    tab.read_every(
+        10'000, [master = master] { return master.get_ethernet_status(); },
+        [this](const QuorbMaster::EthernetStatus &status) {
+            // Only addresses that were obtained change by themselves. The others may be what the user is typing.
+            if (address_->currentIndex() == QuorbMaster::ETHERNET_CONNECTION_DHCP)
+                show_addresses(status);
+            rx_count_->setText(QString::number(status.rx_count));
+            tx_count_->setText(QString::number(status.tx_count));
+        });
+}
+
+void Ethernet::show_addresses(const QuorbMaster::EthernetStatus &status) {
+    ip_->set_address(status.ip);
+    subnet_mask_->set_address(status.subnet_mask);
+    gateway_->set_address(status.gateway);
+}
+
+std::function<bool()> Ethernet::prepare_save() const {
+    for (QSpinBox *edit : {port_, websocket_port_})
+        edit->interpretText(); // what was typed counts, even where a click leaves the focus there
+
+    const std::string secret = to_ascii(secret_->secret(), "Secret");
+    const std::string hostname = to_ascii(hostname_->text(), "Hostname");
+    if (use_authentication_->isChecked() && secret.empty())
+        throw std::invalid_argument("Secret cannot be empty while authentication is used");
+    const QuorbMaster::EthernetWebsocketConfiguration websocket{std::uint8_t(websocket_connections_->value()),
+                                                                std::uint16_t(websocket_port_->value())};
+    QuorbMaster::EthernetConfiguration configuration{};
+    configuration.connection = checked<std::uint8_t>(address_->currentIndex());
+    configuration.port = std::uint16_t(port_->value());
+    if (configuration.connection == QuorbMaster::ETHERNET_CONNECTION_STATIC_IP) {
+        configuration.ip = ip_->address();
+        configuration.subnet_mask = subnet_mask_->address();
+        configuration.gateway = gateway_->address();
+    }
+
+    return [master = master, configuration, hostname, mac_address = mac_address_->address(), secret, websocket,
+            has_websockets = has_websockets_] {
+        master.set_ethernet_configuration(configuration.connection, configuration.ip, configuration.subnet_mask,
+                                          configuration.gateway, configuration.port);
+        master.set_ethernet_hostname(hostname);
+        master.set_ethernet_mac_address(mac_address);
+        if (has_websockets) {
+            master.set_ethernet_authentication_secret(secret);
+            master.set_ethernet_websocket_configuration(websocket.sockets, websocket.port);
+            if (master.get_ethernet_authentication_secret() != secret ||
+                master.get_ethernet_websocket_configuration() != websocket)
+                return false;
+        }
+        return master.get_ethernet_configuration() == configuration;
+    };
+}
+
+} // namespace master

@@ -1,0 +1,224 @@
+#include "bindings/quorb_master.h"
+
+#include <algorithm>
+
+#include <QHBoxLayout>
+#include <QPushButton>
+#include <QScrollArea>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+#include "core/inventory.h"
+#include "core/numbers.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/main_board_actions.h"
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/plugins/master/chibi.h"
+#include "plugin_system/plugins/master/ethernet.h"
+#include "plugin_system/plugins/master/extension_type.h"
+#include "plugin_system/plugins/master/rs485.h"
+#include "plugin_system/tab_window.h"
+#include "widgets/controls.h"
+
+namespace master {
+
+namespace {
+
+// An extension gives a stack a second way to the daemon.
+struct ExtensionKind {
+    int type;
+    const char *name;
+    Version firmware; // of the Master, from which on it can have one
+    bool (QuorbMaster::*is_present)() const;
+};
+
+// In the order of their pages.
+const ExtensionKind EXTENSION_KINDS[] = {
+    {QuorbMaster::EXTENSION_TYPE_CHIBI, "Chibi Extension", {}, &QuorbMaster::is_chibi_present},
+    {QuorbMaster::EXTENSION_TYPE_RS485, "RS485 Extension", {}, &QuorbMaster::is_rs485_present},
+    {QuorbMaster::EXTENSION_TYPE_WIFI, "WIFI Extension", {}, &QuorbMaster::is_wifi_present},
+    {QuorbMaster::EXTENSION_TYPE_ETHERNET, "Ethernet Extension", {2, 1, 0}, &QuorbMaster::is_ethernet_present},
+    {QuorbMaster::EXTENSION_TYPE_WIFI2, "WIFI Extension 2.0", {2, 4, 0}, &QuorbMaster::is_wifi2_present},
+};
+
+} // namespace
+
+class Master final : public DeviceTab<QuorbMaster> {
+public:
+    Master(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
+
+    void show_extension(int index) override { extension_pages_->setCurrentIndex(index); }
+
+private:
+    void start() override;
+    void show_updates() override;
+
+    void add_widgets();
+    void discover_extensions();
+    void add_extension(const ExtensionKind &kind);
+    void read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension);
+    QWidget *make_page(int extension_type); // nothing for those without settings here
+    void add_page(QWidget *page, const QString &title);
+    void configure_extension_type();
+
+    std::vector<const ExtensionKind *> present_extensions_;
+    bool started_before_ = false;
+    QLabel *extensions_, *no_extension_;
+    QTabWidget *extension_pages_;
+    ExtensionType *extension_type_ = nullptr;
+};
+
+Master::Master(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+    : DeviceTab(ipcon, std::move(info), {QuorbMaster::DEVICE_DISPLAY_NAME, QuorbMaster::DEVICE_URL_PART, true}) {
+    add_widgets();
+    if (firmware_version() >= Version{2, 3, 2})
+        add_status_led(*this, device);
+    add_reset(*this, device);
+    discover_extensions();
+}
+
+void Master::add_widgets() {
+    auto *values = new QFormLayout;
+    auto *voltage = add_row(values, "Stack Voltage:", new QLabel("0 V"));
+    auto *current = add_row(values, "Stack Current:", new QLabel("0 mA"));
+    extensions_ = add_row(values, "Extensions:", new QLabel("None Present"));
+    read_every(
+        1000, [device = device] { return device.get_stack_voltage(); },
+        [voltage](int millivolts) {
+            const double volts = fixed(millivolts / 1000.0, 1).toDouble();
+            voltage->setText(QString::number(volts) + " V");
+        });
+    read_every(
+        1000, [device = device] { return device.get_stack_current(); },
+        [current](int milliamperes) { current->setText(format_current(milliamperes / 1000.0)); });
+
+    auto *configure = named(new QPushButton("Configure"), "Configure");
+    connect(configure, &QPushButton::clicked, this, [this] { configure_extension_type(); });
+    auto *top = new QHBoxLayout;
+    top->addLayout(values);
+    top->addWidget(configure, 0, Qt::AlignBottom);
+    top->addStretch();
+
+    no_extension_ = new QLabel("Could not find any Master Extensions on Master Quorb stack.");
+    no_extension_->setAlignment(Qt::AlignCenter);
+    extension_pages_ = new QTabWidget;
+    extension_pages_->setTabPosition(QTabWidget::West);
+    extension_pages_->hide();
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addLayout(top);
+    layout->addWidget(no_extension_, 1);
+    layout->addWidget(extension_pages_, 1);
+}
+
+void Master::discover_extensions() {
+    for (const ExtensionKind &kind : EXTENSION_KINDS) {
+        if (firmware_version() < kind.firmware)
+            continue;
+        queue([device = device, &kind] { return (device.*kind.is_present)(); },
+              [this, &kind](bool present) {
+                  if (present)
+                      add_extension(kind);
+              });
+    }
+    if (firmware_version() >= Version{2, 4, 0}) {
+        queue([device = device] { return device.get_connection_type(); },
+              [this](int type) {
+                  dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
+                  inventory().sync();
+              });
+    }
+    // After all the answers above.
+    queue([] {},
+          [] {
+              if (MainWindowServices *window = get_main_window())
+                  window->update_tree_view();
+          });
+}
+
+void Master::add_extension(const ExtensionKind &kind) {
+    present_extensions_.push_back(&kind);
+    auto &places = device_info()->extensions;
+    const auto slot = std::ranges::find(places, nullptr);
+    if (slot == places.end())
+        return;
+
+    const auto extension = std::make_shared<ExtensionInfo>();
+    extension->name = kind.name;
+    extension->extension_type = kind.type;
+    extension->position = "ext" + QString::number(slot - places.begin());
+    extension->master_info = device_info();
+    *slot = extension;
+    if (kind.type == QuorbMaster::EXTENSION_TYPE_WIFI2)
+        read_wifi2_version(extension);
+    inventory().sync();
+}
+
+// The only extension with a firmware of its own.
+void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension) {
+    extension->url_part = "wifi_v2";
+    inventory().update_firmware_version_latest(*extension);
+    async_call(
+        this, [device = device] { return device.get_wifi2_firmware_version(); },
+        [extension](const std::array<uint8_t, 3> &version) {
+            extension->firmware_version_installed = Version{version[0], version[1], version[2]};
+            inventory().sync();
+        },
+        [this] { increase_error_count(); }, {.delay = std::chrono::seconds(2)}); // it may just be starting
+}
+
+void Master::start() {
+    if (std::exchange(started_before_, true) || present_extensions_.empty())
+        return;
+    for (const ExtensionKind *kind : present_extensions_) {
+        if (QWidget *page = make_page(kind->type))
+            add_page(page, QString(kind->name).remove(" Extension"));
+    }
+    extensions_->setText(QString::number(present_extensions_.size()) + " Present");
+    no_extension_->hide();
+    extension_pages_->setVisible(extension_pages_->count() > 0);
+}
+
+QWidget *Master::make_page(int extension_type) {
+    switch (extension_type) {
+    case QuorbMaster::EXTENSION_TYPE_CHIBI:
+        return new Chibi(*this, device);
+    case QuorbMaster::EXTENSION_TYPE_RS485:
+        return new RS485(*this, device);
+    case QuorbMaster::EXTENSION_TYPE_ETHERNET:
+        return new Ethernet(*this, device);
+    default:
+        return nullptr;
+    }
+}
+
+void Master::add_page(QWidget *page, const QString &title) {
+    auto *area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(page);
+    for (QWidget *widget : {area->viewport(), page})
+        widget->setAutoFillBackground(false); // the tab widget has its own background
+    extension_pages_->addTab(area, title);
+}
+
+void Master::show_updates() {
+    DeviceTab::show_updates();
+    const auto wifi2 = device_info()->get_extension_info(QuorbMaster::EXTENSION_TYPE_WIFI2);
+    if (!wifi2 || !wifi2->has_update())
+        return;
+    device_info()->tab_window->show_update_tab_button("WIFI Extension 2.0 Update available", [info = device_info()] {
+        if (MainWindowServices *window = get_main_window())
+            window->show_extension_update(info->uid);
+    });
+}
+
+void Master::configure_extension_type() {
+    if (!extension_type_)
+        extension_type_ = new ExtensionType(*this, device);
+    extension_type_->show();
+}
+
+static const RegisterTab<Master> registered{"master"};
+
+} // namespace master
