@@ -86,7 +86,7 @@ double read_in_plain_loops(Bench &bench, long count) {
 
 // Samples into a CSV file as fast as the devices answer.
 void log_samples(benchmark::State &state) {
-    constexpr long COUNT = 20'000;
+    constexpr long COUNT = 5'000;
     Bench bench(int(state.range(0)));
     double logger_time = 0, loop_time = 0, lost = 0;
     for (auto _ : state) {
@@ -105,7 +105,7 @@ void log_samples(benchmark::State &state) {
     state.counters["logger/loop"] = loop_time / logger_time;
     state.counters["lost"] = lost;
 }
-BENCHMARK(log_samples)->Arg(1)->Arg(8)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(log_samples)->Arg(1)->Arg(8)->Iterations(10)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 long resident_kilobytes() {
     long total, resident;

@@ -21,13 +21,19 @@ static std::string read_file(const std::string &file_name) {
     return {std::istreambuf_iterator(file), {}}; // throws if it can't be read
 }
 
+// Without the last words that were read, which may be the secret.
+static std::string describe(const std::exception &exception) {
+    std::string text = exception.what();
+    return text.substr(0, text.find("; last read: "));
+}
+
 std::optional<json> load_and_validate_config(const std::string &file_name) {
     EventLogger::info("Loading config from file: " + file_name);
     json config;
     try {
         config = json::parse(read_file(file_name));
     } catch (const std::exception &exception) {
-        EventLogger::critical(std::string("Could not parse config file as JSON: ") + exception.what());
+        EventLogger::critical("Could not parse config file as JSON: " + describe(exception));
         return std::nullopt;
     }
     if (!ConfigValidator(config).validate())

@@ -38,7 +38,7 @@ void LoggerTimer::run() {
     auto interval = std::chrono::duration_cast<Clock::duration>(interval_);
     auto start = Clock::now();
     std::unique_lock lock(mutex_);
-    while (!changed_.wait_until(lock, start + interval, [this] { return stopping_; })) {
+    while (!wait_until(lock, start + interval)) {
         start = Clock::now();
         lock.unlock();
         sample_();
@@ -46,4 +46,11 @@ void LoggerTimer::run() {
     }
     ended_ = true;
     changed_.notify_all();
+}
+
+bool LoggerTimer::wait_until(std::unique_lock<std::mutex> &lock, Clock::time_point time) {
+    // Waiting for a time that is over would still give the processor away.
+    if (Clock::now() < time)
+        changed_.wait_until(lock, time, [this] { return stopping_; });
+    return stopping_;
 }

@@ -23,6 +23,7 @@ public:
 
 private:
     void run();
+    bool wait_until(std::unique_lock<std::mutex> &lock, Clock::time_point time); // true when stopping
 
     const std::chrono::duration<double> interval_;
     const std::function<void()> sample_;

@@ -250,4 +250,16 @@ TEST(Config, WhatCanNotBeReadGivesNothing) {
     EXPECT_EQ(load_and_validate_config(directory / "invalid.json"), std::nullopt);
 }
 
+TEST(Config, ABrokenFileDoesNotGiveTheSecretAway) {
+    TemporaryDirectory directory;
+    for (std::string text : {R"({"secret" "sesame"})", R"({"secret": "sesame)", R"({"secret": "sesame\q"})",
+                             R"({"secret": "sesame")", R"({"secret": sesame})"}) {
+        write_text(directory / "config.json", text);
+        EventRecorder events;
+        EXPECT_EQ(load_and_validate_config(directory / "config.json"), std::nullopt);
+        ASSERT_EQ(events.messages().size(), 1u);
+        EXPECT_THAT(events.messages()[0], testing::Not(HasSubstr("sesame")));
+    }
+}
+
 } // namespace
