@@ -39,21 +39,21 @@ std::vector<Subvalue> numbered_subvalues(const std::string &pattern, int count) 
     return subvalues;
 }
 
-Options choice(const std::string &name, std::vector<Choice> choices, const char *preset) {
-    return {{name, ChoiceOption{std::move(choices), preset}}};
+OptionSpec choice(const std::string &name, std::vector<Choice> choices, const char *preset) {
+    return {name, ChoiceOption{std::move(choices), preset}};
 }
 
-Options integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix) {
-    return {{name, IntOption{minimum, maximum, preset, suffix}}};
+OptionSpec integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix) {
+    return {name, IntOption{minimum, maximum, preset, suffix}};
 }
 
-Options boolean(const std::string &name, bool preset) {
-    return {{name, BoolOption{preset}}};
+OptionSpec boolean(const std::string &name, bool preset) {
+    return {name, BoolOption{preset}};
 }
 
 enum { INPUT_PULL_UP, INPUT, OUTPUT_HIGH, OUTPUT_LOW };
 
-Options pin_mode(const std::string &name) {
+OptionSpec pin_mode(const std::string &name) {
     return choice(
         name,
         {{"Input Pull-Up", INPUT_PULL_UP}, {"Input", INPUT}, {"Output High", OUTPUT_HIGH}, {"Output Low", OUTPUT_LOW}},
@@ -64,9 +64,27 @@ PinMode::PinMode(int argument)
     : direction(argument == OUTPUT_HIGH || argument == OUTPUT_LOW ? 'o' : 'i'),
       value(argument == INPUT_PULL_UP || argument == OUTPUT_HIGH) {}
 
-Options edge_count(const std::string &type_name, const std::string &debounce_name) {
-    // Every kind numbers the edge types like this.
-    Options options = choice(type_name, {{"Rising", 0}, {"Falling", 1}, {"Both", 2}}, "Rising");
-    options.push_back(integer(debounce_name, 0, 255, 100, " ms").front());
-    return options;
+OptionSpec edge_type(const std::string &name) {
+    // Every kind numbers them like this.
+    return choice(name, {{"Rising", 0}, {"Falling", 1}, {"Both", 2}}, "Rising");
+}
+
+OptionSpec edge_debounce(const std::string &name) {
+    return integer(name, 0, 255, 100, " ms");
+}
+
+KindSpec make_kind(std::vector<ValueSpec> values, std::vector<Setting> settings) {
+    KindSpec spec;
+    spec.values = std::move(values);
+    for (const Setting &setting : settings)
+        std::ranges::copy(setting.options, std::back_inserter(spec.options));
+    if (!settings.empty()) {
+        spec.apply = [settings = std::move(settings)](const Device &device, std::span<const int> arguments) {
+            for (const Setting &setting : settings) {
+                setting.apply(device, arguments.first(setting.options.size()));
+                arguments = arguments.subspan(setting.options.size());
+            }
+        };
+    }
+    return spec;
 }

@@ -14,11 +14,13 @@
 // that the compiler checks it:
 //
 //     kind<QuorbletLoadCell>({value("Weight", &QuorbletLoadCell::get_weight, "gram")},
-//                            {integer("Moving Average Length", 1, 40, 4),
-//                             choice("Rate", {{"10Hz", QuorbletLoadCell::RATE_10HZ}, ...}, "10Hz"), ...},
-//                            &QuorbletLoadCell::set_moving_average, &QuorbletLoadCell::set_configuration)
+//                            {setting(&QuorbletLoadCell::set_moving_average,
+//                                     integer("Moving Average Length", 1, 40, 4)),
+//                             setting(&QuorbletLoadCell::set_configuration,
+//                                     choice("Rate", {{"10Hz", QuorbletLoadCell::RATE_10HZ}, ...}, "10Hz"),
+//                                     choice("Gain", ...))})
 //
-// A getter is a member function or a lambda that takes the device.
+// A getter or setter is a member function, or a function or lambda that takes the device first.
 
 // The texts of results
 
@@ -69,25 +71,42 @@ std::string record_text(const std::string &type_name, const Device &device, int 
 // Bit 0 comes first.
 std::vector<int> bits(unsigned value, int count);
 
+// Rows that fit only kinds of class D.
+template <class D, class Row> struct Rows {
+    std::vector<Row> rows;
+
+    Rows operator+(const Rows &more) const {
+        Rows all = *this;
+        std::ranges::copy(more.rows, std::back_inserter(all.rows));
+        return all;
+    }
+};
+
+// The device class that a getter or setter belongs to, and the types that it takes.
+template <class Function> struct Call : Call<decltype(&Function::operator())> {};
+template <class Result, class D, class... Parameters> struct Call<Result (D::*)(Parameters...) const> {
+    using Class = D;
+    using Arguments = std::tuple<std::decay_t<Parameters>...>;
+};
+template <class Result, class Lambda, std::derived_from<Device> D, class... Parameters>
+struct Call<Result (Lambda::*)(const D &, Parameters...) const> {
+    using Class = D;
+    using Arguments = std::tuple<std::decay_t<Parameters>...>;
+};
+template <class Result, class D, class... Parameters> struct Call<Result (*)(const D &, Parameters...)> {
+    using Class = D;
+    using Arguments = std::tuple<std::decay_t<Parameters>...>;
+};
+
+// "Pin {}" -> "Pin 3"
+std::string numbered(const std::string &pattern, int number);
+
 // Values
 
-// Rows that fit each kind whose class is D or comes from it.
-template <class D> struct Values {
-    std::vector<ValueSpec> specs;
-
-    template <std::derived_from<D> Kind>
-    requires(!std::same_as<Kind, D>) operator Values<Kind>() const { return {specs}; }
-};
-
-template <class Getter> struct DeviceOf : DeviceOf<decltype(&Getter::operator())> {};
-template <class Result, class D> struct DeviceOf<Result (D::*)() const> { using type = D; };
-template <class Result, class Lambda, class D> struct DeviceOf<Result (Lambda::*)(const D &) const> { using type = D; };
-template <class Result, class Lambda, class D> struct DeviceOf<Result (Lambda::*)(const D &, int) const> {
-    using type = D;
-};
+template <class D> using Values = Rows<D, ValueSpec>;
 
 template <class Getter> auto value(const std::string &name, Getter getter, const char *unit = "") {
-    using D = typename DeviceOf<Getter>::type;
+    using D = typename Call<Getter>::Class;
     auto read = [getter](const Device &device) -> Reading {
         return {{"", {raw_text(std::invoke(getter, static_cast<const D &>(device)))}}};
     };
@@ -97,7 +116,7 @@ template <class Getter> auto value(const std::string &name, Getter getter, const
 // The unit is for the subvalues that have none of their own. A getter that returns a Reading gives its own keys.
 template <class Getter>
 auto value(const std::string &name, Getter getter, std::vector<Subvalue> subvalues, const char *unit = "") {
-    using D = typename DeviceOf<Getter>::type;
+    using D = typename Call<Getter>::Class;
     auto read = [getter](const Device &device) -> Reading {
         auto result = std::invoke(getter, static_cast<const D &>(device));
         if constexpr (std::same_as<decltype(result), Reading>)
@@ -112,37 +131,46 @@ auto value(const std::string &name, Getter getter, std::vector<Subvalue> subvalu
     return Values<D>{{ValueSpec{name, read, "", std::move(subvalues)}}};
 }
 
-// "Pin {}" -> "Pin 3"
-std::string numbered(const std::string &pattern, int number);
 std::vector<Subvalue> numbered_subvalues(const std::string &pattern, int count);
 
 // One value for each channel, counted from 0. The getter is a lambda that takes the device and the channel; a unit or
 // subvalues may follow, as for value().
 template <class Getter, class... Rest>
-auto series(const std::string &pattern, int count, Getter getter, const Rest &...rest) {
-    using D = typename DeviceOf<Getter>::type;
+auto value_series(const std::string &pattern, int count, Getter getter, const Rest &...rest) {
+    using D = typename Call<Getter>::Class;
     Values<D> values;
     for (int i = 0; i < count; ++i) {
         auto get = [getter, i](const D &device) { return getter(device, i); };
-        values.specs.push_back(value(numbered(pattern, i), get, rest...).specs.front());
+        values = values + value(numbered(pattern, i), get, rest...);
     }
     return values;
 }
 
-template <class D> auto chip_temperature(const char *unit) {
-    return value("Chip Temperature", &D::get_chip_temperature, unit);
+// Fits every kind, so that two generations can share their rows: it is no row for a kind that doesn't measure it.
+struct ChipTemperature {
+    const char *unit;
+
+    template <class D> operator Values<D>() const {
+        if constexpr (requires(const D &device) { device.get_chip_temperature(); }) {
+            auto get = [](const D &device) { return device.get_chip_temperature(); };
+            return value("Chip Temperature", get, unit);
+        } else {
+            return {};
+        }
+    }
+};
+inline ChipTemperature chip_temperature(const char *unit = "°C") {
+    return {unit};
 }
 
-// Options
+// Settings
 
-using Options = std::vector<OptionSpec>;
-
-Options choice(const std::string &name, std::vector<Choice> choices, const char *preset);
-Options integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix = "");
-Options boolean(const std::string &name, bool preset);
+OptionSpec choice(const std::string &name, std::vector<Choice> choices, const char *preset);
+OptionSpec integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix = "");
+OptionSpec boolean(const std::string &name, bool preset);
 
 // How a pin of the I/O kinds is used.
-Options pin_mode(const std::string &name);
+OptionSpec pin_mode(const std::string &name);
 struct PinMode {
     explicit PinMode(int argument); // of the option
 
@@ -150,49 +178,83 @@ struct PinMode {
     bool value;
 };
 
-// Settings of an edge counter.
-Options edge_count(const std::string &type_name, const std::string &debounce_name);
+// What an edge counter counts, and how long it then looks away.
+OptionSpec edge_type(const std::string &name);
+OptionSpec edge_debounce(const std::string &name);
+
+// A call that takes its arguments from options.
+struct Setting {
+    std::vector<OptionSpec> options;
+    std::function<void(const Device &, std::span<const int> arguments)> apply;
+};
+template <class D> using Settings = Rows<D, Setting>;
+
+template <class T> T convert_argument(int argument) {
+    if constexpr (std::integral<T>)
+        return checked<T>(argument);
+    else
+        return T(argument);
+}
+
+template <class Setter, class D, class... Arguments>
+void call_setter(const Setter &setter, const D &device, std::span<const int> arguments, std::tuple<Arguments...> *) {
+    auto next = arguments.begin();
+    std::tuple<const D &, Arguments...> all{device, convert_argument<Arguments>(*next++)...};
+    std::apply(setter, all);
+}
+
+// Calls it with as many arguments as it takes.
+template <class Setter> void call_setter(const Setter &setter, const Device &device, std::span<const int> arguments) {
+    using Types = Call<Setter>;
+    typename Types::Arguments *types = nullptr;
+    call_setter(setter, static_cast<const typename Types::Class &>(device), arguments, types);
+}
+
+// The setter takes one argument for each option.
+template <class Setter, std::same_as<OptionSpec>... Options> auto setting(Setter setter, const Options &...options) {
+    static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == sizeof...(options));
+    auto apply = [setter](const Device &device, std::span<const int> arguments) {
+        call_setter(setter, device, arguments);
+    };
+    return Settings<typename Call<Setter>::Class>{{Setting{{options...}, apply}}};
+}
+
+// One setting for each channel, counted from 0, which the setter takes first. The options' names are patterns.
+template <class Setter, std::same_as<OptionSpec>... Options>
+auto setting_series(int count, Setter setter, const Options &...options) {
+    static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == 1 + sizeof...(options));
+    Settings<typename Call<Setter>::Class> settings;
+    for (int i = 0; i < count; ++i) {
+        auto apply = [setter, i](const Device &device, std::span<const int> arguments) {
+            std::vector<int> all{i};
+            all.insert(all.end(), arguments.begin(), arguments.end());
+            call_setter(setter, device, all);
+        };
+        Setting setting{{options...}, apply};
+        for (OptionSpec &option : setting.options)
+            option.name = numbered(option.name, i);
+        settings.rows.push_back(std::move(setting));
+    }
+    return settings;
+}
 
 // Kinds
 
-// Calls a setter with the next arguments, as many as it takes.
-template <class D, class... Parameters>
-void apply_setter(const D &device, void (D::*setter)(Parameters...) const, std::span<const int> &arguments) {
-    if (arguments.size() < sizeof...(Parameters))
-        throw std::logic_error("There are fewer options than the setters take");
-    [[maybe_unused]] auto next = arguments.begin();
-    std::tuple<std::decay_t<Parameters>...> values{checked<std::decay_t<Parameters>>(*next++)...};
-    arguments = arguments.subspan(sizeof...(Parameters));
-    std::apply([&](const auto &...values) { (device.*setter)(values...); }, values);
-}
+KindSpec make_kind(std::vector<ValueSpec> values, std::vector<Setting> settings);
 
-// A lambda gets all arguments.
-template <class D, std::invocable<const D &, std::span<const int>> Setter>
-void apply_setter(const D &device, const Setter &setter, std::span<const int> &arguments) {
-    setter(device, arguments);
-    arguments = {};
-}
-
-// The setters take the options in their order, or there is one lambda.
-template <class D, class... Setters>
-KindSpec kind(std::initializer_list<Values<D>> values, std::initializer_list<Options> options = {},
-              Setters... setters) {
-    KindSpec spec;
+template <class D>
+KindSpec kind(std::initializer_list<Values<D>> values, std::initializer_list<Settings<D>> settings = {}) {
+    Values<D> all_values;
+    for (const auto &rows : values)
+        all_values = all_values + rows;
+    Settings<D> all_settings;
+    for (const auto &rows : settings)
+        all_settings = all_settings + rows;
+    KindSpec spec = make_kind(std::move(all_values.rows), std::move(all_settings.rows));
     spec.name = D::DEVICE_DISPLAY_NAME;
     spec.identifier = D::DEVICE_IDENTIFIER;
     spec.create = [](const std::string &uid, IPConnection &connection) {
         return std::make_shared<const D>(uid, connection);
     };
-    for (const auto &rows : values)
-        std::ranges::copy(rows.specs, std::back_inserter(spec.values));
-    for (const auto &rows : options)
-        std::ranges::copy(rows, std::back_inserter(spec.options));
-    if constexpr (sizeof...(Setters) > 0) {
-        spec.apply = [setters...](const Device &device, std::span<const int> arguments) {
-            (apply_setter(static_cast<const D &>(device), setters, arguments), ...);
-            if (!arguments.empty())
-                throw std::logic_error("There are more options than the setters take");
-        };
-    }
     return spec;
 }

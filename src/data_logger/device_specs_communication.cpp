@@ -1,4 +1,12 @@
+#include "bindings/quorblet_can.h"
+#include "bindings/quorblet_can_v2.h"
+#include "bindings/quorblet_dmx.h"
+#include "bindings/quorblet_nfc.h"
+#include "bindings/quorblet_nfc_rfid.h"
+#include "bindings/quorblet_remote_switch.h"
+#include "bindings/quorblet_remote_switch_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
+#include "bindings/quorblet_rs485.h"
 #include "data_logger/device_rows.h"
 
 #include <mutex>
@@ -20,12 +28,13 @@ public:
         });
     }
 
-    void apply(std::span<const int> arguments) const {
+    void configure(uint32_t baudrate, uint8_t parity, uint8_t stopbits, uint8_t wordlength, uint8_t flowcontrol,
+                   bool ascii) const {
         {
             std::lock_guard lock(buffer_->mutex);
-            buffer_->ascii = arguments[5];
+            buffer_->ascii = ascii;
         }
-        set_configuration(arguments[0], arguments[1], arguments[2], arguments[3], arguments[4]);
+        set_configuration(baudrate, parity, stopbits, wordlength, flowcontrol);
         enable_read_callback();
     }
 
@@ -58,10 +67,37 @@ private:
     const std::shared_ptr<Buffer> buffer_ = std::make_shared<Buffer>();
 };
 
-Values<SerialInput> serial_input() {
-    auto values = value("Input", &SerialInput::take);
-    values.specs.front().listen = [](const Device &device) { static_cast<const SerialInput &>(device).listen(); };
-    return values;
+KindSpec rs232_v2() {
+    Values<SerialInput> input = value("Input", &SerialInput::take);
+    input.rows.front().listen = [](const Device &device) { static_cast<const SerialInput &>(device).listen(); };
+    return kind<SerialInput>({input},
+                             {setting(&SerialInput::configure, integer("Baudrate", 100, 2'000'000, 115'200, "Bd"),
+                                      choice("Parity", {{"None", 0}, {"Odd", 1}, {"Even", 2}}, "None"),
+                                      choice("Stopbits", {{"1", 1}, {"2", 2}}, "1"),
+                                      choice("Wordlength", {{"5", 5}, {"6", 6}, {"7", 7}, {"8", 8}}, "8"),
+                                      choice("Flowcontrol", {{"Off", 0}, {"Software", 1}, {"Hardware", 2}}, "Off"),
+                                      choice("Format", {{"ASCII", true}, {"Hex bytes", false}}, "ASCII"))});
+}
+
+// The last transmission of a remote control, as one text.
+template <class Getter> auto remote_status(const char *type_name, int function_id, Getter getter) {
+    return [=](const QuorbletRemoteSwitchV2 &device) {
+        return record_text(type_name, device, function_id, raw_texts(std::invoke(getter, device)));
+    };
+}
+
+KindSpec remote_switch_v2() {
+    using D = QuorbletRemoteSwitchV2;
+    return kind<D>({
+        value("Switching State", &D::get_switching_state),
+        value("Remote Status A",
+              remote_status("RemoteStatusA", D::FUNCTION_GET_REMOTE_STATUS_A, &D::get_remote_status_a)),
+        value("Remote Status B",
+              remote_status("RemoteStatusB", D::FUNCTION_GET_REMOTE_STATUS_B, &D::get_remote_status_b)),
+        value("Remote Status C",
+              remote_status("RemoteStatusC", D::FUNCTION_GET_REMOTE_STATUS_C, &D::get_remote_status_c)),
+        chip_temperature(),
+    });
 }
 
 } // namespace
@@ -69,15 +105,42 @@ Values<SerialInput> serial_input() {
 // Buses, radio and serial lines.
 std::vector<KindSpec> communication_specs() {
     return {
-        kind<SerialInput>({serial_input()},
-                          {
-                              integer("Baudrate", 100, 2'000'000, 115'200, "Bd"),
-                              choice("Parity", {{"None", 0}, {"Odd", 1}, {"Even", 2}}, "None"),
-                              choice("Stopbits", {{"1", 1}, {"2", 2}}, "1"),
-                              choice("Wordlength", {{"5", 5}, {"6", 6}, {"7", 7}, {"8", 8}}, "8"),
-                              choice("Flowcontrol", {{"Off", 0}, {"Software", 1}, {"Hardware", 2}}, "Off"),
-                              choice("Format", {{"ASCII", true}, {"Hex bytes", false}}, "ASCII"),
-                          },
-                          [](const SerialInput &device, std::span<const int> arguments) { device.apply(arguments); }),
+        kind<QuorbletCAN>(
+            {value("Error Log", &QuorbletCAN::get_error_log,
+                   {"Write Error Level", "Read Error Level", "Transceiver Disabled", "Write Timeout Count",
+                    "Read Register Overflow Count", "Read Buffer Overflow Count"})}),
+        kind<QuorbletCANV2>({
+            value("Error Log", &QuorbletCANV2::get_error_log,
+                  {"Transceiver State", "Transceiver Write Error Level", "Transceiver Read Error Level",
+                   "Transceiver Stuffing Error Count", "Transceiver Format Error Count", "Transceiver ACK Error Count",
+                   "Transceiver Bit1 Error Count", "Transceiver Bit0 Error Count", "Transceiver CRC Error Count",
+                   "Write Buffer Timeout Error Count", "Read Buffer Overflow Error Count",
+                   "Read Buffer Overflow Error Occurred", "Read Backlog Overflow Error Count"}),
+            chip_temperature(),
+        }),
+        kind<QuorbletDMX>({
+            value("Frame Error Count", &QuorbletDMX::get_frame_error_count,
+                  {"Overrun Error Count", "Framing Error Count"}),
+            chip_temperature(),
+        }),
+        kind<QuorbletNFC>({
+            value("Mode", &QuorbletNFC::get_mode),
+            value("Reader State", &QuorbletNFC::reader_get_state, {"State", "Idle"}),
+            value("Cardemu State", &QuorbletNFC::cardemu_get_state, {"State", "Idle"}),
+            value("P2P State", &QuorbletNFC::p2p_get_state, {"State", "Idle"}),
+            chip_temperature(),
+        }),
+        kind<QuorbletNFCRFID>({value("State", &QuorbletNFCRFID::get_state, {"State", "Idle"})}),
+        kind<QuorbletRemoteSwitch>({value("Switching State", &QuorbletRemoteSwitch::get_switching_state)}),
+        remote_switch_v2(),
+        rs232_v2(),
+        kind<QuorbletRS485>({
+            value("Error Count", &QuorbletRS485::get_error_count, {"Overrun Error Count", "Parity Error Count"}),
+            value("Modbus Common Error Count", &QuorbletRS485::get_modbus_common_error_count,
+                  {"Timeout Error Count", "Checksum Error Count", "Frame Too Big Error Count",
+                   "Illegal Function Error Count", "Illegal Data Address Error Count", "Illegal Data Value Error Count",
+                   "Slave Device Failure Error Count"}),
+            chip_temperature(),
+        }),
     };
 }
