@@ -16,12 +16,6 @@ using testing::IsEmpty;
 
 namespace {
 
-struct RecordingSink : SampleSink {
-    explicit RecordingSink(Recording<CSVData> &samples) : samples(samples) {}
-    void write(const CSVData &sample) override { samples.put(sample); }
-    Recording<CSVData> &samples;
-};
-
 class DataLoggerTest : public testing::Test {
 protected:
     std::unique_ptr<DataLogger> start() { return start_logger(config, std::make_unique<RecordingSink>(samples)); }

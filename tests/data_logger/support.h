@@ -42,6 +42,12 @@ private:
     std::vector<T> items_;
 };
 
+struct RecordingSink : SampleSink {
+    explicit RecordingSink(Recording<CSVData> &samples) : samples(samples) {}
+    void write(const CSVData &sample) override { samples.put(sample); }
+    Recording<CSVData> &samples;
+};
+
 // What the data logger reports while this lives, as "WARNING text".
 class EventRecorder {
 public:
