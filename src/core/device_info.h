@@ -28,10 +28,7 @@ public:
     operator const T &() const { return value_; }
     const T &get() const { return value_; }
     const T *operator->() const { return &value_; }
-    template <class U>
-    bool operator==(const U &value) const {
-        return value_ == value;
-    }
+    template <class U> bool operator==(const U &value) const { return value_ == value; }
     bool operator==(const Field &other) const { return value_ == other.value_; }
 
 private:

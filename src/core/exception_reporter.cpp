@@ -173,7 +173,8 @@ public:
             const int choice = window(report.toUtf8());
             if (choice & QUIT) {
                 end();
-                deliver(QCoreApplication::instance(), [] { QCoreApplication::exit(1); });
+                if (auto *application = QCoreApplication::instance())
+                    deliver(application, [] { QCoreApplication::exit(1); });
             } else if (!(choice & SHOW_AGAIN)) {
                 ignored.insert(error);
             }

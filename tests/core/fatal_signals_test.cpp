@@ -11,8 +11,10 @@
 #include "core/failure.h"
 
 using testing::AllOf;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::KilledBySignal;
+using testing::StartsWith;
 
 namespace {
 
@@ -40,32 +42,43 @@ void throw_uncaught() {
     std::thread(throw_something).join();
 }
 
+struct Crash {
+    const char *name;
+    void (*crash)();
+    int signal;
+    const char *function, *kind;
+};
+
+class FatalSignals : public testing::TestWithParam<Crash> {};
+
 } // namespace
 
-TEST(FatalSignals, TheProcessDiesOfItsSignalAndLeavesAReport) {
-    const struct {
-        void (*crash)();
-        int signal;
-        const char *function, *kind;
-    } cases[] = {
-        {read_null, SIGSEGV, "read_null", "\nSegmentation fault\n"},
-        {overflow_stack_of_thread, SIGSEGV, "recurse", "\nSegmentation fault\n"},
-        {throw_uncaught, SIGABRT, "throw_something", "\nstd::runtime_error: nobody catches this\n"},
-        {std::abort, SIGABRT, "TestBody", "\nAborted\n"},
+// The crash happens in a new process that runs this test once more, up to the crash.
+TEST_P(FatalSignals, EndTheProcessAndLeaveAReport) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const QTemporaryDir directory;
+    if (!qEnvironmentVariableIsSet("REPORT_FILE"))
+        qputenv("REPORT_FILE", directory.filePath("report").toUtf8());
+    const auto run = [] {
+        use_signal_stack();
+        report_fatal_signals({"/bin/sh", "-c", "cat > $REPORT_FILE.part && mv $REPORT_FILE.part $REPORT_FILE"});
+        GetParam().crash();
     };
-    for (const auto &[crash, signal, function, kind] : cases) {
-        const QTemporaryDir directory;
-        const QString path = directory.filePath("report");
-        const auto run = [&, crash = crash] {
-            use_signal_stack();
-            report_fatal_signals({"/bin/sh", "-c", "cat > $0.part && mv $0.part $0", path});
-            crash();
-        };
-        EXPECT_EXIT(run(), KilledBySignal(signal), "");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return QFile::exists(path); }, 60'000)) << function;
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-        EXPECT_THAT(file.readAll().toStdString(),
-                    AllOf(testing::StartsWith(FATAL_NOTICE), HasSubstr(function), testing::EndsWith(kind)));
-    }
+    EXPECT_EXIT(run(), KilledBySignal(GetParam().signal), "");
+
+    QFile file(qEnvironmentVariable("REPORT_FILE"));
+    qunsetenv("REPORT_FILE");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return file.exists(); }, 60'000));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_THAT(file.readAll().toStdString(),
+                AllOf(StartsWith(FATAL_NOTICE), HasSubstr(GetParam().function), EndsWith(GetParam().kind)));
 }
+
+INSTANTIATE_TEST_SUITE_P(All, FatalSignals,
+                         testing::Values(Crash{"Null", read_null, SIGSEGV, "read_null", "\nSegmentation fault\n"},
+                                         Crash{"StackOverflow", overflow_stack_of_thread, SIGSEGV, "recurse",
+                                               "\nSegmentation fault\n"},
+                                         Crash{"UncaughtException", throw_uncaught, SIGABRT, "throw_something",
+                                               "\nstd::runtime_error: nobody catches this\n"},
+                                         Crash{"Abort", std::abort, SIGABRT, "TestBody", "\nAborted\n"}),
+                         [](const auto &info) { return info.param.name; });
