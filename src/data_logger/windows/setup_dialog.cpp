@@ -1,0 +1,207 @@
+#include "data_logger/windows/setup_dialog.h"
+
+#include <QDir>
+#include <QHeaderView>
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTableView>
+#include <QVBoxLayout>
+
+#include "data_logger/config.h"
+#include "data_logger/data_logger.h"
+#include "data_logger/event_logger.h"
+#include "data_logger/windows/device_dialog.h"
+#include "data_logger/windows/device_tree.h"
+#include "data_logger/windows/event_view.h"
+#include "data_logger/windows/file_names.h"
+#include "data_logger/windows/gui_queue.h"
+#include "data_logger/windows/sample_table.h"
+#include "widgets/controls.h"
+#include "widgets/utilities.h"
+
+using nlohmann::json;
+
+namespace {
+
+enum Tab { SETUP, DEVICES, DATA, DEBUG };
+
+class GuiSink : public SampleSink {
+public:
+    explicit GuiSink(SampleTable *table)
+        : queue_(table, [table](std::vector<CSVData> samples) { table->add(std::move(samples)); }) {}
+
+    void write(const CSVData &sample) override { queue_.add(sample); }
+
+private:
+    GuiQueue<CSVData> queue_;
+};
+
+void show_warning(QWidget *parent, const QString &title, const QString &text) {
+    auto *box = new QMessageBox(QMessageBox::Warning, title, text, QMessageBox::Ok, parent);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+// A push button in a row, which calls a function.
+template <class F> QPushButton *add_button(QBoxLayout *row, const QString &text, F clicked) {
+    auto *button = named(new QPushButton(text), text);
+    button->setAutoDefault(false);
+    QObject::connect(button, &QPushButton::clicked, button, clicked);
+    row->addWidget(button);
+    return button;
+}
+
+} // namespace
+
+SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_infos)
+    : ToolWindow(parent),
+      settings_(new LoggerSettingsPage(host_infos)),
+      devices_(new LoggedDevices),
+      samples_(new SampleTable),
+      events_(new EventView),
+      tab_widget_(new QTabWidget) {
+    setWindowTitle("Data Logger");
+    resize(750, 600);
+    tab_widget_->setObjectName("tab_widget");
+    tab_widget_->addTab(settings_, "Setup");
+    tab_widget_->addTab(make_devices_tab(), "Devices");
+    tab_widget_->addTab(make_data_tab(), "Data");
+    tab_widget_->addTab(events_, "Debug");
+    connect(events_, &EventView::warned, this, [this] { highlight_events(tab_widget_->currentIndex() != DEBUG); });
+    connect(tab_widget_, &QTabWidget::currentChanged, this, [this](int index) {
+        if (index == DEBUG)
+            highlight_events(false);
+    });
+
+    auto *buttons = new QHBoxLayout;
+    button_start_ = add_button(buttons, "Start Logging", [this] { is_logging() ? stop_logging() : start_logging(); });
+    buttons->addStretch();
+    add_button(buttons, "Load Config", [this] { load_config(); });
+    add_button(buttons, "Save Config", [this] { save_config(); });
+    add_button(buttons, "Close", [this] { hide(); });
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(tab_widget_);
+    layout->addLayout(buttons);
+    show_running(false);
+}
+
+SetupDialog::~SetupDialog() = default;
+
+QWidget *SetupDialog::make_devices_tab() {
+    auto *tab = new QWidget;
+    auto *buttons = new QHBoxLayout;
+    add_button(buttons, "Add Device", [this] { show_device_dialog(); });
+    add_button(buttons, "Remove Device", [this] { devices_->remove_selected_devices(); });
+    add_button(buttons, "Remove All Devices", [this] { devices_->clear(); });
+    buttons->addStretch();
+    auto *layout = new QVBoxLayout(tab);
+    layout->addLayout(buttons);
+    layout->addWidget(devices_);
+    return tab;
+}
+
+QWidget *SetupDialog::make_data_tab() {
+    auto *tab = new QWidget;
+    samples_->setParent(this);
+    auto *table = new QTableView;
+    table->setObjectName("table_data");
+    table->setModel(samples_);
+    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    int column = 0;
+    for (int width : {160, 170, 50, 110, 70, 100})
+        table->setColumnWidth(column++, width);
+    // New samples stay in sight as long as the user looks at the newest.
+    connect(samples_, &QAbstractItemModel::rowsAboutToBeInserted, table, [table] {
+        const QScrollBar *bar = table->verticalScrollBar();
+        table->setProperty("follows", bar->value() == bar->maximum());
+    });
+    connect(samples_, &QAbstractItemModel::rowsInserted, table, [table] {
+        if (table->property("follows").toBool())
+            table->scrollToBottom();
+    });
+
+    auto *row = new QHBoxLayout;
+    row->addWidget(new QLabel("Shows the latest 1000 data entries"));
+    row->addStretch();
+    add_button(row, "Clear", [this] { samples_->clear(); });
+    auto *layout = new QVBoxLayout(tab);
+    layout->addLayout(row);
+    layout->addWidget(table);
+    return tab;
+}
+
+json SetupDialog::create_config() const {
+    return {{"hosts", settings_->hosts()},
+            {"data", settings_->data()},
+            {"debug", settings_->debug()},
+            {"devices", devices_->devices()}};
+}
+
+void SetupDialog::set_config(const json &config) {
+    settings_->set_config(config);
+    EventLogger::debug("Updating devices tab from config");
+    devices_->clear();
+    for (const json &device : config.at("devices"))
+        devices_->add_device(device);
+}
+
+void SetupDialog::start_logging() {
+    data_logger_ = start_logger(create_config(), std::make_unique<GuiSink>(samples_));
+    if (!data_logger_)
+        return; // the reasons are in the Debug tab
+    show_running(true);
+    tab_widget_->setCurrentIndex(DATA);
+}
+
+void SetupDialog::stop_logging() {
+    if (!data_logger_)
+        return;
+    data_logger_->stop();
+    data_logger_.reset();
+    show_running(false);
+}
+
+void SetupDialog::show_running(bool running) {
+    button_start_->setText(running ? "Stop Logging" : "Start Logging");
+    button_start_->setIcon(load_pixmap(running ? "data_logger/stop-icon.png" : "data_logger/start-icon.png"));
+    tab_widget_->setTabEnabled(SETUP, !running);
+    tab_widget_->setTabEnabled(DEVICES, !running);
+}
+
+void SetupDialog::show_device_dialog() {
+    if (!device_dialog_)
+        device_dialog_ = new DeviceDialog(*this);
+    device_dialog_->show();
+    device_dialog_->raise();
+    device_dialog_->refresh();
+}
+
+void SetupDialog::load_config() {
+    const QPointer<SetupDialog> self(this);
+    const QString file_name =
+        get_open_file_name(this, "Load Config", QDir::homePath(), "JSON Files(*.json);;All Files(*)");
+    if (!self || file_name.isEmpty())
+        return;
+    if (const auto config = load_and_validate_config(file_name.toStdString()))
+        set_config(*config);
+    else
+        show_warning(this, "Load Config", "Could not load config from file! See Debug tab for details.");
+}
+
+void SetupDialog::save_config() {
+    const QPointer<SetupDialog> self(this);
+    const QString file_name = get_save_file_name(this, "Save Config", QDir::homePath(), "JSON Files(*.json)");
+    if (!self || file_name.isEmpty())
+        return;
+    if (!::save_config(create_config(), with_extension(file_name, ".json").toStdString()))
+        show_warning(this, "Save Config", "Could not save config to file! See Debug tab for details.");
+}
+
+void SetupDialog::highlight_events(bool highlight) {
+    tab_widget_->setTabIcon(DEBUG, highlight ? QIcon(load_pixmap("warning-icon-16.png")) : QIcon());
+    // An invalid colour stands for the palette's.
+    tab_widget_->tabBar()->setTabTextColor(DEBUG, highlight ? QColor(255, 0, 0) : QColor());
+}

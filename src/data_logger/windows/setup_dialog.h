@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "core/host_infos.h"
+#include "data_logger/windows/settings_page.h"
+#include "widgets/tool_window.h"
+
+class DataLogger;
+class DeviceDialog;
+class EventView;
+class LoggedDevices;
+class QPushButton;
+class QTabWidget;
+class SampleTable;
+
+// The data logger inside the application: choose devices and values, start, and watch the samples.
+class SetupDialog : public ToolWindow {
+public:
+    SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_infos);
+    ~SetupDialog() override; // stops the run
+
+    bool is_logging() const { return data_logger_ != nullptr; }
+    void stop_logging(); // returns when every sample has reached its files
+
+    nlohmann::json create_config() const;
+    void set_config(const nlohmann::json &config);
+
+    LoggerSettingsPage::Host host() const { return settings_->host(); }
+    LoggedDevices *devices() const { return devices_; }
+
+private:
+    QWidget *make_devices_tab();
+    QWidget *make_data_tab();
+    void start_logging();
+    void show_running(bool running);
+    void show_device_dialog();
+    void load_config();
+    void save_config();
+    void highlight_events(bool highlight);
+
+    LoggerSettingsPage *settings_;
+    LoggedDevices *devices_;
+    SampleTable *samples_;
+    EventView *events_;
+    QTabWidget *tab_widget_;
+    QPushButton *button_start_;
+    DeviceDialog *device_dialog_ = nullptr; // made on first use
+    std::unique_ptr<DataLogger> data_logger_;
+};

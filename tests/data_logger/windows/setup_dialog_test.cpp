@@ -1,0 +1,171 @@
+#include <gmock/gmock.h>
+
+#include <QtTest>
+
+#include "bindings/quorblet_ambient_light.h"
+#include "data_logger/config.h"
+#include "data_logger/windows/device_tree.h"
+#include "data_logger/windows/interval_widget.h"
+#include "data_logger/windows/sample_table.h"
+#include "data_logger/windows/setup_dialog.h"
+#include "simulator/simulator.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+template <class W> W *find(const QWidget &window, const QString &name) {
+    if (W *widget = window.findChild<W *>(name))
+        return widget;
+    throw std::invalid_argument("no " + name.toStdString());
+}
+
+void click(const QWidget &window, const QString &name) {
+    find<QPushButton>(window, name)->click();
+}
+
+bool wait_for(const std::function<bool()> &condition) {
+    return QTest::qWaitFor(condition, 5000);
+}
+
+HostInfo local(int port, const QString &secret = {}) {
+    return {"127.0.0.1", port, !secret.isNull(), secret, false};
+}
+
+json light_entry(const std::string &uid) {
+    json entry = create_device_entry(device_specs().at("Ambient Light Quorblet"), uid);
+    entry["values"]["Illuminance"]["interval"] = 0.02;
+    return entry;
+}
+
+QStringList texts(const QTreeWidgetItem *item) {
+    QStringList texts;
+    for (int i = 0; i < item->childCount(); ++i)
+        texts += item->child(i)->text(0);
+    return texts;
+}
+
+} // namespace
+
+TEST(IntervalWidget, ShowsWhatItStores) {
+    const std::pair<double, std::string> cases[] = {
+        {0, "0"}, {2, "2"}, {1.5, "1.5"}, {0.0004, "0.001"}, {1.9996, "2"}, {3e6, "3000000"}, {1e12, "2147483647"},
+    };
+    for (const auto &[seconds, stored] : cases)
+        EXPECT_EQ(IntervalWidget(seconds).interval().dump(), stored) << seconds;
+}
+
+TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
+    SampleTable table;
+    const auto add = [&](int count) { table.add(std::vector<CSVData>(size_t(count), {"", "", "", "", "21", ""})); };
+    const auto first_row = [&] { return table.headerData(0, Qt::Vertical, Qt::DisplayRole).toInt(); };
+    add(1000);
+    EXPECT_EQ(first_row(), 1);
+    add(1);
+    EXPECT_EQ(first_row(), 2);
+    add(2500); // more at once than it holds
+    EXPECT_EQ(table.rowCount(), 1000);
+    EXPECT_EQ(first_row(), 2502);
+    table.clear();
+    add(1);
+    EXPECT_EQ(first_row(), 1);
+}
+
+TEST(SetupDialog, GivesBackTheConfigurationThatItShows) {
+    SetupDialog dialog(nullptr, {local(4223)});
+    json config = dialog.create_config();
+    config["hosts"]["default"] = {{"name", "bench"}, {"port", 4280}, {"secret", "über \"geheim\""}};
+    config["data"]["time_format"] = "strftime";
+    config["data"]["time_format_strftime"] = "%H <b>%M";
+    config["data"]["csv"] = {{"enabled", true}, {"file_name", "/tmp/a b.csv"}};
+    config["debug"]["log"] = {{"enabled", true}, {"file_name", "/tmp/log"}, {"level", "error"}};
+    for (const auto &[name, kind] : device_specs())
+        config["devices"].push_back(create_device_entry(kind, ""));
+    for (const char *uid : {"abc", "abc", "abd"}) // the second one is there already
+        config["devices"].push_back(light_entry(uid));
+    dialog.set_config(config);
+
+    config["devices"].erase(config["devices"].size() - 2);
+    for (json &device : config["devices"]) {
+        if (device["options"].empty())
+            device.erase("options");
+    }
+    EXPECT_EQ(dialog.create_config(), config) << json::diff(dialog.create_config(), config).dump(2);
+}
+
+TEST(SetupDialog, KeepsThePortAndSecretOfEachHost) {
+    SetupDialog dialog(nullptr, {{"one", 1, false, "", false}, {"two", 2, true, "secret", false}});
+    auto *host = find<QComboBox>(dialog, "combo_host");
+    const auto secret_of = [&](const char *name) {
+        host->setCurrentText(name);
+        host->setCurrentIndex(host->findText(name));
+        return dialog.create_config()["hosts"]["default"];
+    };
+    find<QSpinBox>(dialog, "spin_port")->setValue(11);
+    EXPECT_EQ(secret_of("two"), json({{"name", "two"}, {"port", 2}, {"secret", "secret"}}));
+    EXPECT_EQ(secret_of("one"), json({{"name", "one"}, {"port", 11}, {"secret", nullptr}}));
+}
+
+TEST(SetupDialog, LogsUntilItIsStopped) {
+    Simulator simulator;
+    simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 2150);
+    SetupDialog dialog(nullptr, {local(simulator.port())});
+    dialog.devices()->add_device(light_entry("abc"));
+    auto *table = find<QTableView>(dialog, "table_data");
+
+    click(dialog, "button_start_logging");
+    ASSERT_TRUE(dialog.is_logging());
+    EXPECT_FALSE(find<QTabWidget>(dialog, "tab_widget")->isTabEnabled(0));
+    ASSERT_TRUE(wait_for([&] { return table->model()->rowCount() > 3; }));
+    QStringList row;
+    for (int column = 1; column < 6; ++column)
+        row += table->model()->index(0, column).data().toString();
+    EXPECT_THAT(row, ElementsAre("Ambient Light Quorblet", "abc", "Illuminance", "2150", "lx/10"));
+
+    click(dialog, "button_start_logging");
+    EXPECT_FALSE(dialog.is_logging());
+    EXPECT_TRUE(find<QTabWidget>(dialog, "tab_widget")->isTabEnabled(0));
+}
+
+TEST(SetupDialog, SaysWhyItCannotStart) {
+    Simulator simulator;
+    const int port = simulator.port();
+    simulator.refuse_connections(true);
+    SetupDialog dialog(nullptr, {local(port)});
+    click(dialog, "button_start_logging");
+    EXPECT_FALSE(dialog.is_logging());
+    auto *tabs = find<QTabWidget>(dialog, "tab_widget");
+    EXPECT_TRUE(wait_for([&] { return !tabs->tabIcon(3).isNull(); })) << "the Debug tab is marked";
+    tabs->setCurrentIndex(3);
+    EXPECT_TRUE(tabs->tabIcon(3).isNull());
+}
+
+TEST(DeviceDialog, ListsWhatIsConnectedAndAddsIt) {
+    Simulator simulator;
+    simulator.set_secret("secret");
+    simulator.plug<QuorbletAmbientLight>("abd");
+    simulator.plug<QuorbletAmbientLight>("abc");
+    SetupDialog dialog(nullptr, {local(simulator.port(), "secret"), local(1), local(simulator.port(), "wrong")});
+    click(dialog, "button_add_device");
+    auto *list = find<QTreeWidget>(dialog, "tree_available_devices");
+    QTreeWidgetItem *available = list->topLevelItem(0);
+    ASSERT_TRUE(wait_for([&] { return available->childCount() == 2; })) << available->text(0).toStdString();
+    EXPECT_THAT(texts(available), ElementsAre("Ambient Light Quorblet [abc]", "Ambient Light Quorblet [abd]"));
+
+    simulator.unplug("abc");
+    ASSERT_TRUE(wait_for([&] { return available->childCount() == 1; }));
+    emit list->itemActivated(available->child(0), 0);
+    emit list->itemActivated(available, 0); // not a device
+    const json devices = dialog.create_config()["devices"];
+    ASSERT_EQ(devices.size(), 1);
+    EXPECT_EQ(devices[0]["name"], "Ambient Light Quorblet");
+    EXPECT_EQ(devices[0]["uid"], "abd");
+
+    auto *host = find<QComboBox>(dialog, "combo_host");
+    host->setCurrentIndex(1);
+    click(dialog, "button_add_device");
+    EXPECT_EQ(available->text(0), "Could not connect to 127.0.0.1:1");
+    host->setCurrentIndex(2);
+    click(dialog, "button_add_device");
+    EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not authenticate"; }));
+}
