@@ -51,13 +51,6 @@ std::string selected(const QComboBox *combo) {
     return combo->currentData().toString().toStdString();
 }
 
-// Shows a row of a form only while the switch is on.
-void show_row_while(QFormLayout *form, QWidget *field, bool shown) {
-    field->setVisible(shown);
-    if (QWidget *label = form->labelForField(field))
-        label->setVisible(shown);
-}
-
 } // namespace
 
 LoggerSettingsPage::LoggerSettingsPage(const std::vector<HostInfo> &host_infos) {
@@ -78,9 +71,8 @@ QWidget *LoggerSettingsPage::make_host_group(const std::vector<HostInfo> &host_i
     QFormLayout *form = form_layout(group);
     form->addRow("", check_authentication_);
     secret_ = add_row(group, "Secret:", new SecretRow(64));
-    show_row_while(form, secret_, false);
-    connect(check_authentication_, &QCheckBox::toggled, this,
-            [this, form](bool use) { show_row_while(form, secret_, use); });
+    show_row(secret_, false);
+    connect(check_authentication_, &QCheckBox::toggled, this, [this](bool use) { show_row(secret_, use); });
 
     combo_host_->setEditable(true);
     combo_host_->setInsertPolicy(QComboBox::InsertAtTop);
@@ -130,10 +122,10 @@ QWidget *LoggerSettingsPage::make_data_group() {
     form->addRow("", edit_strftime_);
     form->addRow("", help);
     connect(edit_strftime_, &QLineEdit::textChanged, this, [this] { show_example(); });
-    const auto show_pattern = [this, form, help] {
+    const auto show_pattern = [this, help] {
         const bool use_pattern = selected(combo_data_time_format_) == "strftime";
-        show_row_while(form, edit_strftime_, use_pattern);
-        show_row_while(form, help, use_pattern);
+        show_row(edit_strftime_, use_pattern);
+        show_row(help, use_pattern);
     };
     connect(combo_data_time_format_, qOverload<int>(&QComboBox::currentIndexChanged), this, show_pattern);
     show_example();
@@ -167,9 +159,8 @@ QWidget *LoggerSettingsPage::make_debug_group() {
     combo_log_level_ = add_row(group, "Log Level:", new QComboBox);
     for (const char *level : {"Debug", "Info", "Warning", "Error", "Critical"})
         combo_log_level_->addItem(level, QString(level).toLower());
-    show_row_while(form, combo_log_level_, false);
-    connect(log_.check, &QCheckBox::toggled, this,
-            [this, form](bool write) { show_row_while(form, combo_log_level_, write); });
+    show_row(combo_log_level_, false);
+    connect(log_.check, &QCheckBox::toggled, this, [this](bool write) { show_row(combo_log_level_, write); });
     return group;
 }
 
@@ -190,8 +181,8 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
     layout->addWidget(browse);
     form->addRow("", check);
     form->addRow(label, row);
-    show_row_while(form, row, false);
-    connect(check, &QCheckBox::toggled, this, [form, row](bool write) { show_row_while(form, row, write); });
+    show_row(row, false);
+    connect(check, &QCheckBox::toggled, this, [row](bool write) { show_row(row, write); });
     connect(browse, &QPushButton::clicked, this, [edit = QPointer<QLineEdit>(edit), title, filter, extension] {
         const QString present = edit->text();
         const QString directory = present.isEmpty() ? QDir::homePath() : QFileInfo(present).absolutePath();
