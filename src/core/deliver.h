@@ -4,6 +4,7 @@
 #include <semaphore>
 #include <utility>
 
+#include <QCoreApplication>
 #include <QEvent>
 #include <QObject>
 #include <QPointer>
