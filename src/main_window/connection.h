@@ -1,0 +1,53 @@
+#pragma once
+
+#include <chrono>
+#include <vector>
+
+#include <QObject>
+
+#include "bindings/ip_connection.h"
+#include "core/host_infos.h"
+
+struct Failure;
+
+// The connection to the daemon as its user sees it. Connects without blocking the window, authenticates, finds the
+// devices, and gives up reconnecting when that leads nowhere.
+class Connection : public QObject {
+    Q_OBJECT
+
+public:
+    enum class State { disconnected, connecting, connected, pending }; // pending: lost, and reconnecting by itself
+
+    Connection();
+
+    IPConnection &ipcon() { return ipcon_; }
+    State state() const { return state_; }
+
+    void connect_to(const HostInfo &host);
+    void do_disconnect();
+
+signals:
+    void state_changed();
+    void established(const HostInfo &host); // as the user wanted
+    void disconnecting();                   // all devices are about to go
+    void lost();
+    void enumerated(const Identity &identity, int enumeration_type);
+    void auto_reconnects_changed(int count); // since the user connected
+    void failed(const QString &text);
+
+private:
+    void connect_error(const Failure &failure);
+    void cb_connected(int connect_reason);
+    void cb_disconnected(int disconnect_reason);
+    bool do_authenticate(bool is_auto_reconnect);
+    void count_auto_reconnects(int count);
+    bool is_hopeless();
+    void update_state();
+    void set_state(State state);
+
+    HostInfo host_;
+    State state_ = State::disconnected;
+    int auto_reconnects_ = 0;
+    std::vector<std::chrono::steady_clock::time_point> disconnect_times_; // the last ones that nobody asked for
+    IPConnection ipcon_;                                                  // last, because its callbacks use the rest
+};

@@ -1,0 +1,209 @@
+#include "main_window/device_tabs.h"
+
+#include <QElapsedTimer>
+
+#include "bindings/error.h"
+#include "bindings/quorb_oxa.h"
+#include "bindings/uid.h"
+#include "core/inventory.h"
+#include "main_window/info_bar.h"
+#include "plugin_system/plugin_base.h"
+#include "plugin_system/tab_window.h"
+
+namespace {
+
+constexpr int TURN_MS = 30;
+
+Version to_version(const std::array<uint8_t, 3> &version) {
+    return {version[0], version[1], version[2]};
+}
+
+QString get_position(const Identity &identity) {
+    return QString(QLatin1Char(identity.position)).toLower();
+}
+
+// Another device has taken over the UID, or the device was moved or flashed.
+bool is_stale(const DeviceInfo &info, const Identity &identity) {
+    const bool has_known_version =
+        info.firmware_version_installed->is_known() && info.device_identifier != QuorbOXA::DEVICE_IDENTIFIER;
+    return info.connected_uid != QString::fromStdString(identity.connected_uid) ||
+           info.position != get_position(identity) || info.hardware_version != to_version(identity.hardware_version) ||
+           info.device_identifier != identity.device_identifier ||
+           (has_known_version && info.firmware_version_installed != to_version(identity.firmware_version));
+}
+
+bool is_valid_uid(const std::string &uid) {
+    try {
+        return base58decode(uid) != 0;
+    } catch (const Error &) {
+        return false;
+    }
+}
+
+} // namespace
+
+DeviceTabs::DeviceTabs(QTabWidget *tab_widget, IPConnection &ipcon)
+    : tab_widget_(tab_widget), setup_page_(tab_widget->widget(0)), ipcon_(ipcon) {
+    connect(tab_widget_, &QTabWidget::currentChanged, this, &DeviceTabs::tab_changed);
+    turn_.setInterval(0);
+    connect(&turn_, &QTimer::timeout, this, &DeviceTabs::process_waiting);
+}
+
+void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
+    waiting_.emplace_back(identity, enumeration_type);
+    turn_.start();
+}
+
+void DeviceTabs::process_waiting() {
+    QElapsedTimer elapsed;
+    elapsed.start();
+    while (!waiting_.empty() && elapsed.elapsed() < TURN_MS) {
+        const auto [identity, type] = waiting_.front();
+        waiting_.pop_front();
+        cb_enumerate(identity, type);
+    }
+    if (waiting_.empty())
+        turn_.stop();
+}
+
+void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
+    // The inventory has names of its own that no UID can be, so no daemon can claim them.
+    if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED || !is_valid_uid(identity.uid))
+        return;
+    const QString uid = QString::fromStdString(identity.uid);
+    if (enumeration_type == IPConnection::ENUMERATION_TYPE_DISCONNECTED)
+        return remove_device_tab(uid);
+
+    auto info = inventory().get_device_info(uid);
+    if (info && is_stale(*info, identity)) {
+        remove_device_info(uid);
+        info = nullptr;
+    }
+    if (info && enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED)
+        info->plugin->pause_plugin(); // the device has restarted, so its tab does too
+    if (!info)
+        info = make_device_info(identity.device_identifier, get_position(identity));
+
+    info->uid = uid;
+    info->connected_uid = QString::fromStdString(identity.connected_uid);
+    info->position = get_position(identity);
+    info->hardware_version = to_version(identity.hardware_version);
+    if (identity.device_identifier != QuorbOXA::DEVICE_IDENTIFIER) // its tab reads the version of the image
+        info->firmware_version_installed = to_version(identity.firmware_version);
+    info->device_identifier = identity.device_identifier;
+    info->enumeration_type = enumeration_type;
+    link(info);
+
+    if (!info->plugin) {
+        plugin_manager_.create_plugin_instance(identity.device_identifier, ipcon_, info);
+        TabWindow *tab_window = create_tab_window(tab_widget_, info);
+        // A detached tab may be docked while the connection is lost.
+        tab_window->add_callback_post_tab(
+            [this](TabWindow &, int index) { tab_widget_->setTabEnabled(index, !paused_); },
+            "main_window_disable_tab_if_connection_pending");
+        tab_window->tab();
+        inventory().add_info(info);
+    }
+    inventory().update_firmware_version_latest(*info);
+    inventory().sync();
+    info->plugin->resume_plugin();
+}
+
+// Devices come in any order, so the parent may be there already, or some of the children.
+void DeviceTabs::link(const std::shared_ptr<DeviceInfo> &info) {
+    for (const auto &other : inventory().get_device_infos()) {
+        if (other == info)
+            continue;
+        if (other->uid == info->connected_uid)
+            connect_child(other, info);
+        if (other->connected_uid == info->uid)
+            connect_child(info, other);
+    }
+}
+
+void DeviceTabs::connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child) {
+    parent->connections_remove_value(child);
+    const bool port_was_taken = parent->connections_add_item({child->position, child});
+    child->reverse_connection = parent;
+    if (port_was_taken && child->position != "0")
+        emit hot_plugged(parent->uid);
+}
+
+PluginBase *DeviceTabs::show_plugin(const QString &uid) {
+    const auto info = inventory().get_device_info(uid);
+    if (!info)
+        return nullptr;
+    const int index = tab_widget_->indexOf(info->tab_window);
+    if (index >= 0 && tab_widget_->isTabEnabled(index))
+        tab_widget_->setCurrentIndex(index);
+
+    QWidget *window = info->tab_window->window();
+    window->isMinimized() ? window->showNormal() : window->show();
+    window->activateWindow();
+    window->raise();
+    return info->plugin;
+}
+
+void DeviceTabs::remove_device_tab(const QString &uid) {
+    if (!inventory().get_device_info(uid))
+        return;
+    tab_widget_->setCurrentWidget(setup_page_);
+    remove_device_info(uid);
+}
+
+void DeviceTabs::remove_device_info(const QString &uid) {
+    const auto info = inventory().get_device_info(uid);
+    TabWindow *tab_window = info->tab_window;
+    info->plugin->stop_plugin();
+    info->plugin->destroy_plugin(); // docks a detached tab
+    tab_widget_->removeTab(tab_widget_->indexOf(tab_window));
+    inventory().remove_info(uid);
+    // Later, because this may have been called by a button of the tab.
+    tab_window->hide();
+    tab_window->deleteLater();
+}
+
+void DeviceTabs::reset_view() {
+    waiting_.clear();
+    shown_before_loss_ = nullptr;
+    tab_widget_->setCurrentWidget(setup_page_);
+    for (const auto &info : inventory().get_device_infos())
+        remove_device_info(info->uid);
+}
+
+void DeviceTabs::tab_changed(int index) {
+    auto *tab_window = qobject_cast<TabWindow *>(tab_widget_->widget(index));
+    const QPointer<PluginBase> previous = current_plugin_;
+    current_plugin_ = tab_window ? tab_window->device_info()->plugin : nullptr;
+    if (current_plugin_)
+        current_plugin_->start_plugin();
+    if (previous && previous != current_plugin_)
+        previous->stop_plugin();
+}
+
+void DeviceTabs::pause() {
+    if (auto *shown = qobject_cast<TabWindow *>(tab_widget_->currentWidget()))
+        shown_before_loss_ = shown;
+    for (const auto &info : inventory().get_device_infos())
+        info->plugin->pause_plugin();
+    tab_widget_->setCurrentWidget(setup_page_); // which tells what is going on
+    enable_tabs(false);
+}
+
+void DeviceTabs::resume() {
+    for (const auto &info : inventory().get_device_infos())
+        info->plugin->resume_plugin();
+    enable_tabs(true);
+    if (shown_before_loss_)
+        tab_widget_->setCurrentWidget(shown_before_loss_);
+    shown_before_loss_ = nullptr;
+}
+
+void DeviceTabs::enable_tabs(bool enable) {
+    paused_ = !enable;
+    for (const auto &info : inventory().get_device_infos()) {
+        info->tab_window->setEnabled(enable);
+        if (const int index = tab_widget_->indexOf(info->tab_window); index >= 0)
+            tab_widget_->setTabEnabled(index, enable);
+    }
+}

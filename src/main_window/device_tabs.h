@@ -1,0 +1,56 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include <QPointer>
+#include <QTabWidget>
+#include <QTimer>
+
+#include "bindings/ip_connection.h"
+#include "core/device_info.h"
+#include "plugin_system/plugin_manager.h"
+
+// The connected devices: turns what the connection finds into records, and gives each device its tab. The tab that is
+// shown runs, the others rest.
+class DeviceTabs : public QObject {
+    Q_OBJECT
+
+public:
+    // The first tab is no device's, and comes to the front when the shown device goes.
+    DeviceTabs(QTabWidget *tab_widget, IPConnection &ipcon);
+
+    // Devices answer all at once, and building a tab takes its time: they are taken in turns between which the window
+    // stays alive.
+    void enumerated(const Identity &identity, int enumeration_type);
+
+    PluginBase *show_plugin(const QString &uid);
+    void remove_device_tab(const QString &uid);
+    void reset_view();
+
+    // Devices rest while the connection is lost, and the tab that was shown comes back with it.
+    void pause();
+    void resume();
+
+signals:
+    void hot_plugged(const QString &parent_uid);
+
+private:
+    void process_waiting();
+    void cb_enumerate(const Identity &identity, int enumeration_type);
+    void link(const std::shared_ptr<DeviceInfo> &info);
+    void connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child);
+    void remove_device_info(const QString &uid);
+    void tab_changed(int index);
+    void enable_tabs(bool enable);
+
+    QTabWidget *const tab_widget_;
+    QWidget *const setup_page_;
+    IPConnection &ipcon_;
+    const PluginManager plugin_manager_;
+    std::deque<std::pair<Identity, int>> waiting_;
+    QTimer turn_;
+    QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
+    QPointer<TabWindow> shown_before_loss_;
+    bool paused_ = false;
+};

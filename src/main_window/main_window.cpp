@@ -1,0 +1,328 @@
+#include "main_window/main_window.h"
+
+#include <cstdio>
+#include <utility>
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMessageBox>
+#include <QShortcut>
+#include <QStatusBar>
+#include <QTabBar>
+#include <QUrl>
+
+#include "core/async_call.h"
+#include "core/inventory.h"
+#include "core/resources.h"
+#include "core/settings.h"
+#include "main_window/advanced_window.h"
+#include "main_window/developer_window.h"
+#include "main_window/device_tree.h"
+#include "main_window/health_monitor_window.h"
+#include "main_window/host_fields.h"
+#include "main_window/setup_page.h"
+#include "main_window/termination_signals.h"
+#include "plugin_system/plugin_base.h"
+#include "plugin_system/tab_window.h"
+#include "widgets/utilities.h"
+
+template <class Window> Window *MainWindow::find_tool_window() const {
+    for (ToolWindow *known : tool_windows_) {
+        if (auto *window = dynamic_cast<Window *>(known))
+            return window;
+    }
+    return nullptr;
+}
+
+template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<Window> &make) {
+    auto *window = find_tool_window<Window>();
+    if (window)
+        window->refresh();
+    else
+        tool_windows_.push_back(window = make(this));
+    window->set_ipcon_available(connection_.state() == Connection::State::connected);
+    window->show();
+    window->raise();
+    window->activateWindow();
+    return window;
+}
+
+MainWindow::MainWindow(const Tools &tools)
+    : tools_(tools), tab_widget_(new QTabWidget), setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
+    setWindowTitle("Quorb Viewer " + get_quorbv_full_version());
+    resize(950, 600);
+    setCentralWidget(tab_widget_);
+    tab_widget_->addTab(setup_page_, "&Setup");
+    tab_widget_->setMovable(true);
+    tab_widget_->setUsesScrollButtons(true);
+    tab_widget_->tabBar()->installEventFilter(this);
+    device_tabs_ = new DeviceTabs(tab_widget_, connection_.ipcon());
+
+    async_start_thread();
+    set_main_window(this);
+    new TerminationSignals(this, [this] {
+        shut_down();
+        std::puts("Received SIGINT or SIGTERM, shutting down.");
+        QApplication::quit();
+    });
+    follow_connection();
+    follow_devices();
+    build_options();
+    build_tools();
+    update_ui_state();
+}
+
+MainWindow::~MainWindow() {
+    shut_down();
+    // Whatever may still use the connection goes before it does.
+    delete device_tabs_;
+    qDeleteAll(tool_windows_);
+    delete takeCentralWidget();
+    set_main_window(nullptr);
+}
+
+void MainWindow::follow_connection() {
+    connect(setup_page_->button_connect, &QPushButton::clicked, this, &MainWindow::connect_clicked);
+    connect(setup_page_->host_fields, &HostFields::return_pressed, this, &MainWindow::connect_clicked);
+
+    connect(&connection_, &Connection::state_changed, this, &MainWindow::update_ui_state);
+    connect(&connection_, &Connection::established, setup_page_->host_fields, &HostFields::move_to_front);
+    connect(&connection_, &Connection::enumerated, device_tabs_, &DeviceTabs::enumerated);
+    connect(&connection_, &Connection::lost, this, [this] { hide_status("mainwindow_hotplug"); });
+    connect(&connection_, &Connection::disconnecting, this, [this] {
+        device_tabs_->reset_view();
+        update_tree_view();
+    });
+    connect(&connection_, &Connection::auto_reconnects_changed, this, [this](int count) {
+        setup_page_->show_auto_reconnects(count);
+        if (count == 0)
+            count_session_losts(0);
+    });
+    connect(&connection_, &Connection::failed, this, [](const QString &text) { show_error("Connection", text); });
+}
+
+void MainWindow::follow_devices() {
+    connect(device_tabs_, &DeviceTabs::hot_plugged, this, [this](const QString &parent_uid) {
+        show_status("Hot plugging is not supported! Please reset Quorb with UID " + parent_uid.toHtmlEscaped() +
+                        " and reconnect Quorb Viewer.",
+                    "warning", "mainwindow_hotplug");
+    });
+
+    DeviceTree *tree = setup_page_->tree_devices;
+    connect(tree, &DeviceTree::device_activated, this, &MainWindow::show_plugin);
+    connect(tree, &DeviceTree::extension_activated, this, [this](const QString &uid, int index) {
+        if (PluginBase *plugin = show_plugin(uid))
+            plugin->show_extension(index);
+    });
+
+    auto *updates = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"), this);
+    updates->setObjectName("button_updates_available");
+    updates->setToolTip("Updates available");
+    updates->setAccessibleName("Updates available");
+    updates->hide();
+    connect(updates, &IconButton::clicked, this, &MainWindow::show_updates);
+    connect(tree, &DeviceTree::updated, this, [this, updates](bool any_update) {
+        tab_widget_->tabBar()->setTabButton(tab_widget_->indexOf(setup_page_), QTabBar::RightSide,
+                                            any_update ? updates : nullptr);
+        if (auto *flashing = find_tool_window<FlashingWindow>(); flashing && flashing->isVisible())
+            flashing->refresh();
+    });
+}
+
+void MainWindow::build_options() {
+    QCheckBox *fusion = setup_page_->check_fusion_gui_style;
+    fusion->setChecked(get_use_fusion_gui_style());
+    connect(fusion, &QCheckBox::toggled, this, [](bool use) {
+        set_use_fusion_gui_style(use);
+        show_information("GUI Style", "GUI style change will be applied on next Quorb Viewer start.");
+    });
+
+    QCheckBox *search = setup_page_->check_auto_search_for_updates;
+    search->setChecked(get_auto_search_for_updates());
+    if (tools_.make_update_search)
+        update_search_ = tools_.make_update_search([this](const auto &result) { fw_versions_fetched(result); });
+    const auto run_search = [this](bool run) {
+        if (update_search_)
+            run ? update_search_->start() : update_search_->stop();
+    };
+    connect(search, &QCheckBox::toggled, this, [run_search](bool on) {
+        set_auto_search_for_updates(on);
+        run_search(on);
+    });
+    run_search(search->isChecked());
+}
+
+void MainWindow::build_tools() {
+    connect(setup_page_->button_flashing, &QPushButton::clicked, this, &MainWindow::show_updates);
+    connect(setup_page_->button_advanced, &QPushButton::clicked, this, [this] { open_tool_window<AdvancedWindow>(); });
+    connect(setup_page_->button_data_logger, &QPushButton::clicked, this, &MainWindow::open_data_logger_window);
+    connect(setup_page_->button_health_monitor, &QPushButton::clicked, this,
+            [this] { open_tool_window<HealthMonitorWindow>(); });
+    connect(new QShortcut(QKeySequence("Ctrl+Shift+X"), this), &QShortcut::activated, this,
+            [this] { open_tool_window<DeveloperWindow>(); });
+}
+
+void MainWindow::connect_clicked() {
+    if (connection_.state() == Connection::State::disconnected)
+        connection_.connect_to(setup_page_->host_fields->choose());
+    else
+        connection_.do_disconnect();
+}
+
+void MainWindow::update_ui_state() {
+    const Connection::State state = connection_.state();
+    setup_page_->show_state(state);
+    setEnabled(state != Connection::State::connecting);
+    if (state == Connection::State::connected)
+        device_tabs_->resume();
+    else
+        device_tabs_->pause();
+    for (ToolWindow *window : tool_windows_)
+        window->set_ipcon_available(state == Connection::State::connected);
+}
+
+void MainWindow::count_session_losts(int count) {
+    oxa_session_losts_ = count;
+    setup_page_->show_session_losts(count);
+}
+
+void MainWindow::open_data_logger_window() {
+    if (!tools_.make_data_logger_window)
+        return show_status("The data logger's window isn't there yet.");
+    open_tool_window<DataLoggerWindow>([this](QWidget *parent) {
+        return tools_.make_data_logger_window(parent, setup_page_->host_fields->host_infos());
+    });
+}
+
+FlashingWindow *MainWindow::open_flashing_window() {
+    if (tools_.make_flashing_window)
+        return open_tool_window(tools_.make_flashing_window);
+    show_status("The window for updates and flashing isn't there yet.");
+    return nullptr;
+}
+
+void MainWindow::show_updates() {
+    if (FlashingWindow *window = open_flashing_window())
+        window->show_updates();
+}
+
+void MainWindow::show_quorb_update(const QString &url_part) {
+    if (FlashingWindow *window = open_flashing_window())
+        window->show_quorb_update(url_part);
+}
+
+void MainWindow::show_quorblet_update(const QString &parent_uid, const QString &port) {
+    if (FlashingWindow *window = open_flashing_window())
+        window->show_quorblet_update(parent_uid, port);
+}
+
+void MainWindow::show_extension_update(const QString &master_uid) {
+    if (FlashingWindow *window = open_flashing_window())
+        window->show_extension_update(master_uid);
+}
+
+void MainWindow::show_oxa_quorb_update() {
+    auto *box = new QMessageBox(QMessageBox::Information, "OXA Quorb Update",
+                                QString("To update the OXA Quorb Image, please follow the instructions "
+                                        "<a href=\"%1\">here</a>.")
+                                    .arg(get_address("Documentation") + "/oxa_quorb/image"),
+                                QMessageBox::Ok, this);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
+    const QString message_id = "fw_versions_fetched_error";
+    if (const auto *latest = std::get_if<LatestFirmwares>(&result)) {
+        hide_status(message_id);
+        inventory().update_latest_fws(*latest);
+        set_latest_quorbv_version(inventory().get_info(Inventory::UID_QUORBV)->firmware_version_latest);
+        return;
+    }
+
+    const int error = std::get<int>(result);
+    const QString server = QUrl(get_address("DownloadServer")).host();
+    QString message = "Update information could not be downloaded from " + server + ".<br/>";
+    if (error == UpdateSearch::DOWNLOAD_FAILED) {
+        message += "Is your computer connected to the Internet?";
+    } else if (error == UpdateSearch::WILL_RETRY) {
+        message += "Will retry later.";
+    } else {
+        message = QString("Update information on %1 is malformed (error code %2).<br/>Please report this error to "
+                          "<a href=\"mailto:%3\">%3</a>.")
+                      .arg(server, QString::number(error), get_address("Support"));
+    }
+    show_status(message, "warning", message_id);
+    inventory().reset_latest_fws();
+}
+
+void MainWindow::show_status(const QString &message, const QString &icon, const QString &message_id) {
+    auto *bar = new QStatusBar;
+    if (icon != "none") {
+        auto *picture = new QLabel;
+        picture->setPixmap(load_pixmap("warning-icon-16.png"));
+        bar->addWidget(picture);
+    }
+    auto *text = new QLabel(message);
+    text->setObjectName("label_status_message");
+    text->setTextFormat(Qt::RichText);
+    text->setOpenExternalLinks(true);
+    text->setWordWrap(true); // or a long message would widen the window
+    bar->addWidget(text, 1);
+    setStatusBar(bar);
+    last_status_message_id_ = message_id;
+}
+
+void MainWindow::hide_status(const QString &message_id) {
+    if (last_status_message_id_ == message_id)
+        setStatusBar(nullptr);
+}
+
+void MainWindow::remove_device_tab(const QString &uid) {
+    device_tabs_->remove_device_tab(uid);
+    update_tree_view();
+}
+
+void MainWindow::hack_to_remove_oxa_quorb_tab(const QString &uid) {
+    if (!inventory().get_device_info(uid))
+        return;
+    remove_device_tab(uid);
+    count_session_losts(oxa_session_losts_ + 1);
+}
+
+void MainWindow::update_tree_view() {
+    setup_page_->tree_devices->update_tree_view();
+}
+
+void MainWindow::closeEvent(QCloseEvent *event) {
+    if (const auto *logger = find_tool_window<DataLoggerWindow>(); logger && logger->is_logging()) {
+        const auto answer = QMessageBox::question(
+            this, "Message", "The Data Logger is running. Are you sure you want to exit the program?");
+        if (answer != QMessageBox::Yes)
+            return event->ignore();
+    }
+    event->accept();
+    shut_down();
+    QApplication::quit();
+}
+
+void MainWindow::shut_down() {
+    if (std::exchange(shut_down_, true))
+        return;
+    hide(); // the rest may take seconds, when a device doesn't answer
+    if (auto *logger = find_tool_window<DataLoggerWindow>())
+        logger->stop_logging();
+    set_host_infos(setup_page_->host_fields->host_infos());
+    connection_.do_disconnect();
+    async_stop_thread();
+    update_search_ = nullptr;
+}
+
+bool MainWindow::eventFilter(QObject *watched, QEvent *event) {
+    // Tabs can be dragged to other places.
+    if (event->type() == QEvent::MouseButtonPress && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+        tab_widget_->tabBar()->setCursor(Qt::SizeHorCursor);
+    else if (event->type() == QEvent::MouseButtonRelease)
+        tab_widget_->tabBar()->unsetCursor();
+    return QMainWindow::eventFilter(watched, event);
+}

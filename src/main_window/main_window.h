@@ -1,0 +1,83 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include <QMainWindow>
+
+#include "data_logger/windows/data_logger_window.h"
+#include "flashing/flashing_window.h"
+#include "main_window/connection.h"
+#include "main_window/device_tabs.h"
+#include "plugin_system/main_window_services.h"
+
+class SetupPage;
+
+template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
+
+// Makes the windows and the update search that other parts of the program contribute. Where one is missing, the main
+// window says so.
+struct Tools {
+    ToolFactory<FlashingWindow> make_flashing_window;
+    std::function<DataLoggerWindow *(QWidget *parent, const std::vector<HostInfo> &hosts)> make_data_logger_window;
+    // The search hands over its results in the GUI thread.
+    std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search;
+};
+
+class MainWindow final : public QMainWindow, public MainWindowServices {
+    Q_OBJECT
+
+public:
+    explicit MainWindow(const Tools &tools = {});
+    ~MainWindow() override;
+
+    QWidget *widget() override { return this; }
+    void show_status(const QString &message, const QString &icon = "warning", const QString &message_id = {}) override;
+    void hide_status(const QString &message_id) override;
+    PluginBase *show_plugin(const QString &uid) override { return device_tabs_->show_plugin(uid); }
+    void show_quorb_update(const QString &url_part) override;
+    void show_quorblet_update(const QString &parent_uid, const QString &port) override;
+    void show_extension_update(const QString &master_uid) override;
+    void show_oxa_quorb_update() override;
+    void remove_device_tab(const QString &uid) override;
+    void hack_to_remove_oxa_quorb_tab(const QString &uid) override;
+    void update_tree_view() override;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void follow_connection();
+    void follow_devices();
+    void build_options();
+    void build_tools();
+
+    void connect_clicked();
+    void update_ui_state();
+    void count_session_losts(int count);
+    void fw_versions_fetched(const UpdateSearch::Result &result);
+
+    // Tool windows are made when they are first opened, and then kept.
+    template <class Window> Window *find_tool_window() const;
+    template <class Window>
+    Window *open_tool_window(const ToolFactory<Window> &make = [](QWidget *parent) { return new Window(parent); });
+    void open_data_logger_window();
+    FlashingWindow *open_flashing_window();
+    void show_updates();
+
+    // Saves what the user wants kept and ends everything that runs, whichever way the program ends.
+    void shut_down();
+
+    const Tools tools_;
+    Connection connection_;
+    QTabWidget *const tab_widget_;
+    SetupPage *const setup_page_;
+    DeviceTabs *device_tabs_;
+    std::vector<ToolWindow *> tool_windows_;
+    std::unique_ptr<UpdateSearch> update_search_;
+    QString last_status_message_id_;
+    int oxa_session_losts_ = 0;
+    bool shut_down_ = false;
+};

@@ -1,0 +1,62 @@
+#include <optional>
+#include <vector>
+
+#include <QSplashScreen>
+
+#include "core/exception_reporter.h"
+#include "core/log.h"
+#include "core/settings.h"
+#include "core/version.h"
+#include "main_window/error_reporter_window.h"
+#include "main_window/main_window.h"
+#include "main_window/quorb_viewer.h"
+#include "widgets/mac_clipboard.h"
+#include "widgets/utilities.h"
+
+namespace {
+
+int run(int &argc, char **argv) {
+    QApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for the 3D views
+    QuorbViewer application(argc, argv);
+    install_clipboard_converter();
+
+    QSplashScreen splash(load_pixmap("splash.png"), Qt::WindowStaysOnTopHint);
+    splash.showMessage("Starting Quorb Viewer " + get_quorbv_full_version(), Qt::AlignHCenter | Qt::AlignBottom,
+                       Qt::white);
+    splash.show();
+    QApplication::processEvents();
+
+    MainWindow window;
+    window.show();
+    splash.finish(&window);
+    return QApplication::exec();
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    install_log();
+
+    std::vector<char *> arguments(argv, argv + argc);
+    char style[] = "-style", fusion[] = "fusion";
+    if (get_use_fusion_gui_style())
+        arguments.insert(arguments.end(), {style, fusion});
+    const QStringList texts(arguments.begin() + 1, arguments.end());
+    argc = int(arguments.size());
+    arguments.push_back(nullptr);
+
+    if (texts.contains("--error-report"))
+        return show_error_report(argc, arguments.data());
+
+    std::optional<ExceptionReporter> reporter;
+    if (!texts.contains("--no-error-reporter"))
+        reporter.emplace(texts);
+    try {
+        return run(argc, arguments.data());
+    } catch (...) {
+        if (!reporter)
+            throw;
+        reporter->show_fatal(Failure::current());
+        return 1;
+    }
+}

@@ -1,0 +1,17 @@
+#include "main_window/quorb_viewer.h"
+
+#include <clocale>
+
+#include "core/failure.h"
+#include "widgets/utilities.h"
+
+QuorbViewer::QuorbViewer(int &argc, char **argv) : QApplication(argc, argv) {
+    std::setlocale(LC_NUMERIC, "C"); // Qt takes the user's locale, in which C functions may write "1,5"
+    setWindowIcon(load_pixmap("quorbv-icon.png"));
+}
+
+bool QuorbViewer::notify(QObject *receiver, QEvent *event) {
+    bool result = false;
+    guard([&] { result = QApplication::notify(receiver, event); });
+    return result;
+}

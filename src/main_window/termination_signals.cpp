@@ -1,0 +1,74 @@
+#include "main_window/termination_signals.h"
+
+#ifdef Q_OS_WIN
+
+#include <windows.h>
+
+#include "core/deliver.h"
+
+namespace {
+
+QPointer<QObject> receiver;
+std::function<void()> handle;
+
+BOOL WINAPI handle_console_event(DWORD) {
+    deliver(receiver, [] { handle(); });
+    Sleep(INFINITE); // the process ends when this returns
+    return TRUE;
+}
+
+} // namespace
+
+TerminationSignals::TerminationSignals(QObject *parent, std::function<void()> handler) : QObject(parent) {
+    receiver = this;
+    handle = std::move(handler);
+    SetConsoleCtrlHandler(handle_console_event, TRUE);
+}
+
+TerminationSignals::~TerminationSignals() {
+    SetConsoleCtrlHandler(handle_console_event, FALSE);
+}
+
+#else
+
+#include <csignal>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QSocketNotifier>
+
+namespace {
+
+int signal_pipe[2];
+
+// Next to nothing is allowed in here, so the event loop does the work.
+void handle_signal(int) {
+    [[maybe_unused]] const auto written = write(signal_pipe[1], "", 1);
+}
+
+void set_handler(void (*handler)(int)) {
+    for (const int signal : {SIGINT, SIGTERM})
+        std::signal(signal, handler);
+}
+
+} // namespace
+
+TerminationSignals::TerminationSignals(QObject *parent, std::function<void()> handler) : QObject(parent) {
+    if (pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    auto *notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, this);
+    connect(notifier, &QSocketNotifier::activated, this, [notifier, handler = std::move(handler)] {
+        notifier->setEnabled(false);
+        handler();
+    });
+    set_handler(handle_signal);
+}
+
+TerminationSignals::~TerminationSignals() {
+    set_handler(SIG_DFL);
+    close(signal_pipe[0]);
+    close(signal_pipe[1]);
+}
+
+#endif

@@ -1,0 +1,135 @@
+#include "window_fixture.h"
+
+#include <csignal>
+
+#include "bindings/quorb_master.h"
+#include "bindings/quorblet_dual_button.h"
+#include "core/host_infos.h"
+
+using testing::ElementsAre;
+
+class ConnectionTest : public WindowTest {
+protected:
+    ConnectionTest() {
+        simulator.plug<QuorbMaster>("6abc", {.position = '0'});
+        simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b', .firmware = {2, 0, 1}});
+    }
+};
+
+TEST_F(ConnectionTest, ShowsTheDevicesOfAConnection) {
+    open();
+    EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_TRUE(find<QLabel>("label_default_port")->isVisible());
+    connect_to_simulator(2);
+    EXPECT_FALSE(find<QComboBox>("combo_host")->isEnabled());
+    EXPECT_TRUE(rows()[0].endsWith("|6abc|0|2.4.10"));
+    EXPECT_EQ(rows()[1], "  Dual Button Quorblet|xyz|B|2.0.1");
+    EXPECT_THAT(tabs(), testing::Contains("Dual Button Quorblet"));
+
+    click("button_connect");
+    EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_THAT(rows(), ElementsAre());
+    EXPECT_THAT(tabs(), ElementsAre());
+}
+
+TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
+    open();
+    simulator.refuse_connections(true);
+    find<QAbstractButton>("check_use_different_port")->setChecked(true);
+    find<QSpinBox>("spin_port")->setValue(simulator.port());
+    QTest::keyClick(find<QWidget>("spin_port"), Qt::Key_Return);
+    EXPECT_FALSE(window->isEnabled());
+    EXPECT_EQ(text("button_connect"), "Connecting...");
+    EXPECT_THAT(take_message().toStdString(),
+                testing::StartsWith("An connection error occurred. Please check host, check "
+                                    "port and ensure that Quorb Daemon is running:\n\n"));
+    EXPECT_TRUE(window->isEnabled());
+    EXPECT_EQ(text("button_connect"), "Connect");
+}
+
+TEST_F(ConnectionTest, AuthenticatesAgainAfterALoss) {
+    simulator.set_secret("open sesame");
+    open();
+    click("check_use_authentication");
+    type("edit_secret", "open");
+    find<QAbstractButton>("check_use_different_port")->setChecked(true);
+    find<QSpinBox>("spin_port")->setValue(simulator.port());
+    click("button_connect");
+    EXPECT_EQ(take_message(),
+              "Could not authenticate. Check secret and ensure authentication for Quorb Daemon is enabled.");
+    EXPECT_EQ(text("button_connect"), "Connect");
+
+    type("edit_secret", "open sesame");
+    QTest::keyClick(find<QWidget>("edit_secret"), Qt::Key_Return);
+    EXPECT_SOON(rows().size() == 2);
+
+    simulator.set_secret("changed");
+    simulator.close_connections();
+    EXPECT_EQ(take_message(), "Could not authenticate after auto-reconnect. Check secret and ensure authentication for "
+                              "Quorb Daemon is enabled.");
+    EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_THAT(tabs(), ElementsAre());
+
+    find<QLineEdit>("edit_secret")->setText("schlüssel");
+    click("button_connect");
+    EXPECT_EQ(take_message(), "Authentication secret cannot contain non-ASCII characters.");
+}
+
+TEST_F(ConnectionTest, TabsRestWhileTheConnectionIsLostAndComeBack) {
+    open();
+    connect_to_simulator(2);
+    auto *tab_widget = window->findChild<QTabWidget *>();
+    tab_widget->setCurrentIndex(2);
+
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    EXPECT_SOON(text("button_connect") == "Abort Auto-Reconnect");
+    EXPECT_EQ(tab_widget->currentIndex(), 0);
+    EXPECT_FALSE(tab_widget->isTabEnabled(1));
+    EXPECT_TRUE(tab_widget->isTabEnabled(0));
+    window->show_plugin("xyz");
+    EXPECT_EQ(tab_widget->currentIndex(), 0);
+
+    simulator.refuse_connections(false);
+    EXPECT_SOON(text("button_connect") == "Disconnect");
+    EXPECT_EQ(tab_widget->currentIndex(), 2);
+    EXPECT_TRUE(tab_widget->isTabEnabled(1));
+    EXPECT_EQ(find<QLabel>("label_auto_reconnects")->text(), "Auto-Reconnect Count: 1");
+
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    EXPECT_SOON(text("button_connect") == "Abort Auto-Reconnect");
+    tab_widget->setCurrentIndex(0);
+    click("button_connect");
+    EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_FALSE(find<QLabel>("label_auto_reconnects")->isVisible());
+}
+
+TEST_F(ConnectionTest, GivesUpAfterFourLossesInARow) {
+    open();
+    connect_to_simulator(2);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_SOON(simulator.client_count() == 1);
+        simulator.close_connections();
+    }
+    EXPECT_EQ(take_message(), "Stopped automatic reconnecting due to multiple connection errors in a row.");
+    EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_THAT(tabs(), ElementsAre());
+}
+
+TEST_F(ConnectionTest, EveryEndSavesTheHosts) {
+    for (const bool by_signal : {false, true}) {
+        open();
+        connect_to_simulator(2);
+        if (by_signal)
+            std::raise(SIGTERM);
+        else
+            window->close();
+        EXPECT_SOON(!window->isVisible());
+        EXPECT_SOON(simulator.client_count() == 0);
+        EXPECT_EQ(get_host_infos(10).front().host, "127.0.0.1");
+        EXPECT_EQ(get_host_infos(10).front().port, simulator.port());
+        window = nullptr;
+        QDir(qEnvironmentVariable("XDG_CONFIG_HOME") + "/Quenlo").removeRecursively();
+    }
+}

@@ -1,0 +1,145 @@
+#include "main_window/device_tabs.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QSignalSpy>
+#include <QTest>
+
+#include "core/async_call.h"
+#include "core/inventory.h"
+#include "plugin_system/plugin_base.h"
+#include "plugin_system/tab_window.h"
+#include "simulator/simulator.h"
+#include "tests/support/print_qt.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int AVAILABLE = IPConnection::ENUMERATION_TYPE_AVAILABLE,
+              CONNECTED = IPConnection::ENUMERATION_TYPE_CONNECTED,
+              DISCONNECTED = IPConnection::ENUMERATION_TYPE_DISCONNECTED;
+constexpr uint16_t MASTER = 13, DUAL_BUTTON = 230;
+
+// Announces devices by hand, in whatever order. The daemon behind the connection has none.
+class DeviceTabsTest : public testing::Test {
+protected:
+    DeviceTabsTest() {
+        async_start_thread();
+        ipcon.connect("127.0.0.1", simulator.port());
+        tab_widget.addTab(new QWidget, "&Setup");
+        device_tabs = std::make_unique<DeviceTabs>(&tab_widget, ipcon);
+    }
+    ~DeviceTabsTest() override {
+        device_tabs->reset_view();
+        async_next_session();
+        ipcon.disconnect();
+        async_stop_thread();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    void announce(const std::string &uid, const std::string &parent, char position, uint16_t kind = DUAL_BUTTON,
+                  int type = AVAILABLE, uint8_t revision = 0) {
+        device_tabs->enumerated({uid, parent, position, {1, 0, 0}, {2, 0, revision}, kind}, type);
+        QTest::qWait(1);
+    }
+    PluginBase *plugin(const QString &uid) { return inventory().get_device_info(uid)->plugin; }
+    QStringList tree() {
+        QStringList rows;
+        inventory().walk_devices(QString(), [&](const auto &info, const QString &parent) {
+            rows.append(parent + "/" + info->uid);
+            return rows.last();
+        });
+        return rows;
+    }
+
+    Simulator simulator;
+    IPConnection ipcon;
+    QTabWidget tab_widget;
+    std::unique_ptr<DeviceTabs> device_tabs;
+};
+
+} // namespace
+
+TEST_F(DeviceTabsTest, DevicesComeInAnyOrder) {
+    announce("xyz", "6abc", 'b');
+    EXPECT_THAT(tree(), ElementsAre("/xyz"));
+    announce("6abc", "0", '0', MASTER);
+    EXPECT_THAT(tree(), ElementsAre("/6abc", "/6abc/xyz"));
+    announce("", "0", '0', MASTER, DISCONNECTED);
+    announce("6abc", "", 0, 0, DISCONNECTED);
+    EXPECT_THAT(tree(), ElementsAre("/xyz"));
+    EXPECT_EQ(tab_widget.count(), 2);
+}
+
+TEST_F(DeviceTabsTest, AChangedDeviceGetsANewTab) {
+    announce("6abc", "0", '0', MASTER);
+    announce("xyz", "6abc", 'b');
+    const QPointer<PluginBase> tab = plugin("xyz");
+    announce("xyz", "6abc", 'B');
+    EXPECT_EQ(plugin("xyz"), tab) << "nothing has changed";
+
+    announce("xyz", "6abc", 'b', DUAL_BUTTON, AVAILABLE, 1);
+    EXPECT_NE(plugin("xyz"), tab) << "new firmware";
+    announce("xyz", "6abc", 'c', DUAL_BUTTON, AVAILABLE, 1);
+    EXPECT_THAT(tree(), ElementsAre("/6abc", "/6abc/xyz"));
+    EXPECT_EQ(inventory().get_device_info("6abc")->connections_keys(), std::vector<QString>{"c"});
+    EXPECT_EQ(tab_widget.count(), 3);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tab.isNull(); })) << "the old tab goes";
+}
+
+TEST_F(DeviceTabsTest, ARestartedDeviceRestartsItsTab) {
+    announce("xyz", "0", '0');
+    device_tabs->show_plugin("xyz");
+    QSignalSpy started(plugin("xyz"), &PluginBase::started), stopped(plugin("xyz"), &PluginBase::stopped);
+    announce("xyz", "0", '0', DUAL_BUTTON, CONNECTED);
+    EXPECT_EQ(started.size(), 1);
+    EXPECT_EQ(stopped.size(), 1);
+}
+
+TEST_F(DeviceTabsTest, TheNewTabStartsBeforeTheOldOneStops) {
+    announce("x", "0", '0');
+    announce("y", "0", '1');
+    device_tabs->show_plugin("x");
+    QStringList order;
+    QObject::connect(plugin("x"), &PluginBase::stopped, [&] { order.append("x stops"); });
+    QObject::connect(plugin("y"), &PluginBase::started, [&] { order.append("y starts"); });
+    device_tabs->show_plugin("y");
+    EXPECT_THAT(order, ElementsAre("y starts", "x stops"));
+}
+
+TEST_F(DeviceTabsTest, WarnsOfTwoModulesAtOnePort) {
+    QSignalSpy hot_plugged(device_tabs.get(), &DeviceTabs::hot_plugged);
+    announce("6abc", "0", '0', MASTER);
+    announce("x", "6abc", '0');
+    announce("y", "6abc", '0');
+    EXPECT_EQ(hot_plugged.size(), 0);
+    announce("z", "6abc", 'a');
+    announce("w", "6abc", 'a');
+    ASSERT_EQ(hot_plugged.size(), 1);
+    EXPECT_EQ(hot_plugged.first().first(), "6abc");
+}
+
+TEST_F(DeviceTabsTest, ADetachedTabGoesWithItsDevice) {
+    announce("x", "0", '0');
+    TabWindow *window = inventory().get_device_info("x")->tab_window;
+    window->untab();
+    EXPECT_EQ(tab_widget.count(), 1);
+    EXPECT_EQ(plugin("x")->plugin_state(), PluginBase::PLUGIN_STATE_RUNNING);
+    device_tabs->pause();
+    window->close_toplevel_window();
+    EXPECT_FALSE(tab_widget.isTabEnabled(1)) << "docked while the connection is lost";
+    window->untab();
+    const QPointer<QWidget> toplevel = window->window();
+    announce("x", "0", '0', DUAL_BUTTON, DISCONNECTED);
+    EXPECT_EQ(tab_widget.count(), 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return toplevel.isNull(); }));
+}
+
+TEST_F(DeviceTabsTest, IgnoresWhatIsNoUID) {
+    announce("$QUORBV", "0", '0');
+    announce("", "0", '0');
+    EXPECT_EQ(tab_widget.count(), 1);
+    EXPECT_TRUE(inventory().get_info(Inventory::UID_QUORBV));
+}

@@ -1,0 +1,114 @@
+#include "window_fixture.h"
+
+#include <QTimer>
+
+#include "bindings/quorb_master.h"
+#include "bindings/quorblet_dual_button.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+struct FakeFlashingWindow final : FlashingWindow {
+    using FlashingWindow::FlashingWindow;
+    void show_updates() override { calls.append("updates"); }
+    void show_quorb_update(const QString &url_part) override { calls.append(url_part); }
+    void show_quorblet_update(const QString &parent, const QString &port) override { calls.append(parent + port); }
+    void show_extension_update(const QString &master) override { calls.append(master); }
+    void refresh() override { calls.append("refresh"); }
+    void set_ipcon_available(bool available) override { calls.append(available ? "available" : "not available"); }
+
+    QStringList calls;
+};
+
+struct FakeDataLogger final : DataLoggerWindow {
+    using DataLoggerWindow::DataLoggerWindow;
+    bool is_logging() const override { return logging; }
+    void stop_logging() override { logging = false; }
+
+    bool logging = true;
+};
+
+struct FakeSearch final : UpdateSearch {
+    explicit FakeSearch(bool &running) : running(running) {}
+    ~FakeSearch() override { running = false; }
+    void start() override { running = true; }
+    void stop() override { running = false; }
+
+    bool &running;
+};
+
+LatestFirmwares latest_dual_button(const Version &version) {
+    return {.plugin_infos = {{"dual_button", {.name = "Dual Button", .firmware_version_latest = version}}}};
+}
+
+} // namespace
+
+class MainWindowTest : public WindowTest {
+protected:
+    Tools tools() {
+        return {.make_flashing_window = [this](QWidget *parent) { return flashing = new FakeFlashingWindow(parent); },
+                .make_data_logger_window = [this](QWidget *parent,
+                                                  const auto &) { return logger = new FakeDataLogger(parent); },
+                .make_update_search =
+                    [this](auto deliver) {
+                        search_found = deliver;
+                        return std::make_unique<FakeSearch>(searching);
+                    }};
+    }
+
+    FakeFlashingWindow *flashing = nullptr;
+    FakeDataLogger *logger = nullptr;
+    std::function<void(const UpdateSearch::Result &)> search_found;
+    bool searching = false;
+};
+
+TEST_F(MainWindowTest, MarksUpdates) {
+    simulator.plug<QuorbMaster>("6abc", {.position = '0'});
+    simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b', .firmware = {2, 0, 1}});
+    open(tools());
+    connect_to_simulator(2);
+    EXPECT_TRUE(searching);
+
+    search_found(latest_dual_button({2, 0, 2}));
+    EXPECT_SOON(rows().last() == "  Dual Button Quorblet|xyz|B|2.0.1|2.0.2");
+    click("button_updates_available");
+    EXPECT_THAT(flashing->calls, ElementsAre("available", "updates"));
+    window->show_plugin("xyz");
+    click("button_update");
+    EXPECT_THAT(flashing->calls.mid(2), ElementsAre("refresh", "available", "6abcb"));
+
+    search_found(6);
+    EXPECT_SOON(status() ==
+                "Update information could not be downloaded from download.quorb.example.<br/>Will retry later.");
+    EXPECT_SOON(rows().last() == "  Dual Button Quorblet|xyz|B|2.0.1");
+    window->hide_status("mainwindow_hotplug");
+    EXPECT_NE(status(), "") << "another message";
+    search_found(latest_dual_button({2, 0, 1}));
+    EXPECT_EQ(status(), "");
+
+    click("check_auto_search_for_updates");
+    EXPECT_FALSE(searching);
+}
+
+TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
+    open(tools());
+    click("button_data_logger");
+    const auto answer = [&](QMessageBox::StandardButton button) {
+        QTimer::singleShot(0, window.get(),
+                           [this, button] { window->findChild<QMessageBox *>()->button(button)->click(); });
+        window->close();
+    };
+    answer(QMessageBox::No);
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_TRUE(logger->logging);
+    answer(QMessageBox::Yes);
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_FALSE(logger->logging);
+}
+
+TEST_F(MainWindowTest, SaysWhatIsMissing) {
+    open();
+    click("button_data_logger");
+    EXPECT_SOON(status() == "The data logger's window isn't there yet.");
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QMessageBox>
+#include <QTabWidget>
+#include <QTest>
+#include <QTreeView>
+
+#include "main_window/main_window.h"
+#include "simulator/simulator.h"
+#include "tests/support/print_qt.h"
+
+// The real main window beside a simulated daemon. It starts without settings.
+class WindowTest : public testing::Test {
+protected:
+    WindowTest();
+
+    void open(const Tools &tools = {});
+    // Connects as a user does, and waits for the devices.
+    void connect_to_simulator(int expected_devices);
+
+    // The one that can be seen: every tab has some of the same names.
+    template <class Widget> Widget *find(const QString &name) {
+        const auto widgets = window->findChildren<Widget *>(name);
+        for (Widget *widget : widgets) {
+            if (widget->isVisible())
+                return widget;
+        }
+        if (widgets.isEmpty())
+            throw std::runtime_error("no widget " + name.toStdString());
+        return widgets.first();
+    }
+    void click(const QString &button) { QTest::mouseClick(find<QWidget>(button), Qt::LeftButton); }
+    void type(const QString &field, const QString &text);
+    QString text(const QString &button) { return find<QAbstractButton>(button)->text(); }
+    QString status();
+
+    // The tree as it is shown, one text for each row: indentation, then the cells.
+    QStringList rows();
+    QStringList tabs();
+
+    // The text of the box that is open, which is then closed.
+    QString take_message();
+
+    Simulator simulator;
+    std::unique_ptr<MainWindow> window;
+};
+
+#define EXPECT_SOON(condition) EXPECT_TRUE(QTest::qWaitFor([&] { return (condition); }, 10'000)) << #condition
