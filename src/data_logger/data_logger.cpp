@@ -37,7 +37,7 @@ DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
     connection_.register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) { handle_connected(reason); });
     connection_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &identity, int type) {
         if (type != IPConnection::ENUMERATION_TYPE_DISCONNECTED && check_uid(identity.uid) == UidState::GOOD)
-            apply_options(uint32_t(base58decode(identity.uid)));
+            handle_announcement(uint32_t(base58decode(identity.uid)), type);
     });
     try {
         connection_.connect(name, port);
@@ -78,10 +78,21 @@ bool DataLogger::authenticate(int reason) {
     return true;
 }
 
-void DataLogger::apply_options(uint32_t uid) {
+void DataLogger::apply_options() {
     std::lock_guard lock(devices_mutex_);
     for (const auto &device : devices_) {
-        if (!stopping_ && (uid == 0 || device->device()->uid() == uid))
+        if (!stopping_)
+            device->apply_options();
+    }
+}
+
+// A device that was just plugged in or restarted has lost its options. One that only answers somebody's enumeration has
+// them, and setting them again would set its counters to zero.
+void DataLogger::handle_announcement(uint32_t uid, int enumeration_type) {
+    std::lock_guard lock(devices_mutex_);
+    for (const auto &device : devices_) {
+        const bool is_new = enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED;
+        if (!stopping_ && device->device()->uid() == uid && (is_new || !device->has_options()))
             device->apply_options();
     }
 }

@@ -48,7 +48,8 @@ private:
     bool authenticate(int reason);
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
-    void apply_options(uint32_t uid = 0); // 0 for every device
+    void apply_options();
+    void handle_announcement(uint32_t uid, int enumeration_type);
     void disconnect();
 
     const nlohmann::json config_;

@@ -40,7 +40,8 @@ static int get_argument(const OptionSpec &option, const json &value) {
     throw std::invalid_argument("There is no choice " + value.dump() + " for " + option.name);
 }
 
-void DeviceImpl::apply_options() const {
+void DeviceImpl::apply_options() {
+    has_options_ = false;
     if (!kind_.apply)
         return;
     EventLogger::debug(fill_in(R"(Applying options for "{0}" with UID "{1}")", {kind_.name, uid_}));
@@ -49,6 +50,7 @@ void DeviceImpl::apply_options() const {
         for (const OptionSpec &option : kind_.options)
             arguments.push_back(get_argument(option, entry_.at("options").at(option.name).at("value")));
         kind_.apply(*device_, arguments);
+        has_options_ = true;
     } catch (const std::exception &exception) {
         EventLogger::warning(
             fill_in(R"(Could not apply options for "{0}" with UID "{1}": {2})", {kind_.name, uid_, exception.what()}));

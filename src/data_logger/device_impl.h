@@ -22,7 +22,8 @@ public:
     std::vector<std::unique_ptr<LoggerTimer>> create_timers();
 
     // A failure is in the event log.
-    void apply_options() const;
+    void apply_options();
+    bool has_options() const { return has_options_; } // as far as we know
 
     const KindSpec &kind() const { return kind_; }
     const std::shared_ptr<const Device> &device() const { return device_; }
@@ -40,4 +41,5 @@ private:
     const std::shared_ptr<const Device> device_;
     DataLogger &engine_;
     const std::string uid_;
+    bool has_options_ = false;
 };

@@ -76,7 +76,13 @@ TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesIts
     EXPECT_EQ(first.get("get_configuration", 1), (json{{"direction", "o"}, {"value", true}}));
     EXPECT_EQ(first.get("get_edge_count_configuration", 2), (json{{"edge_type", 2}, {"debounce", 7}}));
 
-    // Setting up an edge counter sets it to 0.
+    // Setting up an edge counter sets it to 0, so neither another client that looks around nor another device may cause
+    // it.
+    IPConnection other;
+    other.connect("127.0.0.1", simulator.port());
+    if (GetParam())
+        other.authenticate("sesame");
+    other.enumerate();
     simulator.unplug("xyz");
     simulator.plug<QuorbletIO4V2>("xyz").wait_for_request("set_edge_count_configuration");
     logger->stop();
