@@ -15,6 +15,7 @@
 #include "core/inventory.h"
 #include "core/resources.h"
 #include "core/settings.h"
+#include "data_logger/windows/setup_dialog.h"
 #include "main_window/advanced_window.h"
 #include "main_window/developer_window.h"
 #include "main_window/device_tree.h"
@@ -155,7 +156,10 @@ void MainWindow::build_options() {
 void MainWindow::build_tools() {
     connect(setup_page_->button_flashing, &QPushButton::clicked, this, &MainWindow::show_updates);
     connect(setup_page_->button_advanced, &QPushButton::clicked, this, [this] { open_tool_window<AdvancedWindow>(); });
-    connect(setup_page_->button_data_logger, &QPushButton::clicked, this, &MainWindow::open_data_logger_window);
+    connect(setup_page_->button_data_logger, &QPushButton::clicked, this, [this] {
+        open_tool_window<SetupDialog>(
+            [this](QWidget *parent) { return new SetupDialog(parent, setup_page_->host_fields->host_infos()); });
+    });
     connect(setup_page_->button_health_monitor, &QPushButton::clicked, this,
             [this] { open_tool_window<HealthMonitorWindow>(); });
     connect(new QShortcut(QKeySequence("Ctrl+Shift+X"), this), &QShortcut::activated, this,
@@ -184,14 +188,6 @@ void MainWindow::update_ui_state() {
 void MainWindow::count_session_losts(int count) {
     oxa_session_losts_ = count;
     setup_page_->show_session_losts(count);
-}
-
-void MainWindow::open_data_logger_window() {
-    if (!tools_.make_data_logger_window)
-        return show_status("The data logger's window isn't there yet.");
-    open_tool_window<DataLoggerWindow>([this](QWidget *parent) {
-        return tools_.make_data_logger_window(parent, setup_page_->host_fields->host_infos());
-    });
 }
 
 FlashingWindow *MainWindow::open_flashing_window() {
@@ -295,7 +291,7 @@ void MainWindow::update_tree_view() {
 }
 
 void MainWindow::closeEvent(QCloseEvent *event) {
-    if (const auto *logger = find_tool_window<DataLoggerWindow>(); logger && logger->is_logging()) {
+    if (const auto *logger = find_tool_window<SetupDialog>(); logger && logger->is_logging()) {
         const auto answer = QMessageBox::question(
             this, "Message", "The Data Logger is running. Are you sure you want to exit the program?");
         if (answer != QMessageBox::Yes)
@@ -310,7 +306,7 @@ void MainWindow::shut_down() {
     if (std::exchange(shut_down_, true))
         return;
     hide(); // the rest may take seconds, when a device doesn't answer
-    if (auto *logger = find_tool_window<DataLoggerWindow>())
+    if (auto *logger = find_tool_window<SetupDialog>())
         logger->stop_logging();
     set_host_infos(setup_page_->host_fields->host_infos());
     connection_.do_disconnect();

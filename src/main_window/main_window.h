@@ -6,7 +6,6 @@
 
 #include <QMainWindow>
 
-#include "data_logger/windows/data_logger_window.h"
 #include "flashing/flashing_window.h"
 #include "main_window/connection.h"
 #include "main_window/device_tabs.h"
@@ -16,11 +15,9 @@ class SetupPage;
 
 template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
 
-// Makes the windows and the update search that other parts of the program contribute. Where one is missing, the main
-// window says so.
+// Makes what the flashing part of the program contributes. Without it, the main window says that it is missing.
 struct Tools {
     ToolFactory<FlashingWindow> make_flashing_window;
-    std::function<DataLoggerWindow *(QWidget *parent, const std::vector<HostInfo> &hosts)> make_data_logger_window;
     // The search hands over its results in the GUI thread.
     std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search;
 };
@@ -63,7 +60,6 @@ private:
     template <class Window> Window *find_tool_window() const;
     template <class Window>
     Window *open_tool_window(const ToolFactory<Window> &make = [](QWidget *parent) { return new Window(parent); });
-    void open_data_logger_window();
     FlashingWindow *open_flashing_window();
     void show_updates();
 

@@ -4,6 +4,7 @@
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
+#include "data_logger/windows/setup_dialog.h"
 
 using testing::ElementsAre;
 
@@ -19,14 +20,6 @@ struct FakeFlashingWindow final : FlashingWindow {
     void set_ipcon_available(bool available) override { calls.append(available ? "available" : "not available"); }
 
     QStringList calls;
-};
-
-struct FakeDataLogger final : DataLoggerWindow {
-    using DataLoggerWindow::DataLoggerWindow;
-    bool is_logging() const override { return logging; }
-    void stop_logging() override { logging = false; }
-
-    bool logging = true;
 };
 
 struct FakeSearch final : UpdateSearch {
@@ -48,8 +41,6 @@ class MainWindowTest : public WindowTest {
 protected:
     Tools tools() {
         return {.make_flashing_window = [this](QWidget *parent) { return flashing = new FakeFlashingWindow(parent); },
-                .make_data_logger_window = [this](QWidget *parent,
-                                                  const auto &) { return logger = new FakeDataLogger(parent); },
                 .make_update_search =
                     [this](auto deliver) {
                         search_found = deliver;
@@ -58,7 +49,6 @@ protected:
     }
 
     FakeFlashingWindow *flashing = nullptr;
-    FakeDataLogger *logger = nullptr;
     std::function<void(const UpdateSearch::Result &)> search_found;
     bool searching = false;
 };
@@ -92,23 +82,28 @@ TEST_F(MainWindowTest, MarksUpdates) {
 }
 
 TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
-    open(tools());
+    open();
+    connect_to_simulator(0);
     click("button_data_logger");
-    const auto answer = [&](QMessageBox::StandardButton button) {
+    click("button_start_logging");
+    auto *logger = window->findChild<SetupDialog *>();
+    ASSERT_TRUE(logger->is_logging());
+
+    const auto close = [&](QMessageBox::StandardButton answer) {
         QTimer::singleShot(0, window.get(),
-                           [this, button] { window->findChild<QMessageBox *>()->button(button)->click(); });
+                           [this, answer] { window->findChild<QMessageBox *>()->button(answer)->click(); });
         window->close();
     };
-    answer(QMessageBox::No);
+    close(QMessageBox::No);
     EXPECT_TRUE(window->isVisible());
-    EXPECT_TRUE(logger->logging);
-    answer(QMessageBox::Yes);
+    EXPECT_TRUE(logger->is_logging());
+    close(QMessageBox::Yes);
     EXPECT_FALSE(window->isVisible());
-    EXPECT_FALSE(logger->logging);
+    EXPECT_FALSE(logger->is_logging());
 }
 
 TEST_F(MainWindowTest, SaysWhatIsMissing) {
     open();
-    click("button_data_logger");
-    EXPECT_SOON(status() == "The data logger's window isn't there yet.");
+    click("button_updates_flashing");
+    EXPECT_SOON(status() == "The window for updates and flashing isn't there yet.");
 }
