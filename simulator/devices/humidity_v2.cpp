@@ -1,6 +1,7 @@
-#include "simulator/behaviour.h"
+#include "surroundings.h"
 
 static const Behaviour humidity_v2("humidity_v2", [](SimulatedDevice &device) {
-    device.live("get_humidity", [&] { return 4'700 + 350 * wave(device, 120s); });
-    device.live("get_temperature", [&] { return 2'180 - 90 * wave(device, 120s); });
+    device.set("get_moving_average_configuration", {5, 5});
+    device.live("get_humidity", [&] { return 100 * get_room_humidity(device); });
+    device.live("get_temperature", [&] { return 100 * get_room_temperature(device); });
 });

@@ -1,5 +1,5 @@
-#include "simulator/behaviour.h"
+#include "surroundings.h"
 
 static const Behaviour temperature_v2("temperature_v2", [](SimulatedDevice &device) {
-    device.live("get_temperature", [&] { return 2'150 + 120 * wave(device, 90s); });
+    device.live("get_temperature", [&] { return 100 * get_room_temperature(device); });
 });

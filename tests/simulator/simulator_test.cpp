@@ -212,6 +212,7 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
 
 TEST_F(SimulatorTest, FirstGenerationReportsChangesAndReachedThresholds) {
     auto &simulated = simulator.plug<QuorbletAmbientLight>("A1");
+    simulated.set("get_illuminance", 0);
     QuorbletAmbientLight light("A1", connection);
     auto values = listen(light, QuorbletAmbientLight::CALLBACK_ILLUMINANCE);
     auto reached = listen(light, QuorbletAmbientLight::CALLBACK_ILLUMINANCE_REACHED);

@@ -1,0 +1,6 @@
+#include "surroundings.h"
+
+// In the shade, where its range suffices.
+static const Behaviour ambient_light("ambient_light", [](SimulatedDevice &device) {
+    device.live("get_illuminance", [&] { return 20 + 8'000 * get_sunshine(device); });
+});

@@ -1,0 +1,3 @@
+#include "ptc_probe.h"
+
+static const Behaviour industrial_ptc("industrial_ptc", equip_ptc_probe);

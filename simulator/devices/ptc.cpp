@@ -1,0 +1,3 @@
+#include "ptc_probe.h"
+
+static const Behaviour ptc("ptc", equip_ptc_probe);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "simulator/behaviour.h"
+
+// What there is to measure around the devices, so that those of one stack agree.
+
+inline double get_room_temperature(const SimulatedDevice &device) { // °C
+    return 21.8 + 0.9 * wave(device, 90s);
+}
+
+inline double get_room_humidity(const SimulatedDevice &device) { // %RH, less in warmer air
+    return 47 - 3.5 * wave(device, 90s);
+}
+
+// Between 0 and 1 in the course of a day of four minutes, with clouds.
+inline double get_sunshine(const SimulatedDevice &device) {
+    return std::max(0.0, std::sin(2 * M_PI * device.seconds() / 240)) * (0.8 + 0.2 * wave(device, 11s));
+}
+
+// In a hand that tilts the device.
+inline json get_acceleration(const SimulatedDevice &device, double units_per_g) {
+    double pitch = 0.6 * wave(device, 5s), roll = 0.8 * wave(device, 3s, 0.3);
+    return json{units_per_g * std::sin(pitch), units_per_g * std::cos(pitch) * std::sin(roll),
+                units_per_g * std::cos(pitch) * std::cos(roll)};
+}

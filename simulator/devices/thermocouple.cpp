@@ -1,0 +1,3 @@
+#include "thermocouple_probe.h"
+
+static const Behaviour thermocouple("thermocouple", equip_thermocouple_probe);

@@ -1,0 +1,3 @@
+#include "thermocouple_probe.h"
+
+static const Behaviour thermocouple_v2("thermocouple_v2", equip_thermocouple_probe);
