@@ -9,22 +9,28 @@
 #include "plugin_system/settings_group.h"
 #include "widgets/plot_widget.h"
 
-// A plot and the newest values of its curves.
+// A plot of a device's numbers. They are whole numbers; the plot shows them in a unit that people use.
 class ValuePlot : public QObject {
 public:
     struct Curve {
         QString title;
         QColor color;
+        int divisor;              // device's numbers in a unit; with 1 they stay whole
         ValueFormatter formatter; // of the legend
     };
 
     ValuePlot(const QString &y_title, const std::vector<Curve> &curves, const PlotOptions &options);
 
-    void set_value(size_t curve, PlotValue value) { values_.at(curve).set_value(value); }
+    void set_value(size_t curve, qint64 raw);
     PlotWidget *widget() const { return widget_; } // which owns this object
 
 private:
-    std::deque<CurveValueWrapper> values_;
+    struct Newest {
+        CurveValueWrapper value;
+        int divisor;
+    };
+
+    std::deque<Newest> newest_;
     PlotWidget *widget_;
 };
 
@@ -33,13 +39,11 @@ struct Quantity {
     QString title;                           // in the legend
     QString y_title;                         // with the unit
     double resolution;                       // smallest meaningful step
-    int divisor = 1;                         // device's numbers in a unit; with 1 they stay whole
+    int divisor = 1;                         // as of a curve
     ValueFormatter formatter = plain_text(); // of the legend
-
-    PlotValue scale(qint64 raw) const { return divisor == 1 ? PlotValue(raw) : PlotValue(double(raw) / divisor); }
 };
 
-// What the tab of a measuring device consists of: plots of its values and, below them, rows of settings. A device kind
+// What the tab of a measuring device consists of: plots of its values and, below them, rows of controls. A device kind
 // fills the panel with a function, which serves every generation that has the same functions:
 //
 //     template <class Dev> void build(MeasuringPanel &panel, const Dev &device) {
@@ -54,13 +58,10 @@ public:
 
     PluginBase &tab; // to poll, to queue calls and to follow callbacks
 
-    // Polls a value and plots it.
-    template <class G> ValuePlot *plot_value(G getter, const Quantity &quantity, int period_ms = 100) {
-        return plot_value(std::move(getter), quantity, {}, period_ms, [](qint64) {});
-    }
-    // The same with more in the legend's row, which on_value keeps up to date with the device's own numbers.
-    template <class G, class F>
-    ValuePlot *plot_value(G getter, const Quantity &quantity, PlotOptions options, int period_ms, F on_value);
+    // Polls a value and plots it. on_value gets the device's own number, for what else shows it.
+    template <class G, class F = Ignore>
+    ValuePlot *plot_value(G getter, const Quantity &quantity, PlotOptions options = {}, int period_ms = 100,
+                          F on_value = {});
 
     // A plot that runs while the tab does. Its options name the widgets to show in the legend's row.
     ValuePlot *add_plot(const QString &y_title, const std::vector<ValuePlot::Curve> &curves, PlotOptions options = {});
@@ -69,14 +70,19 @@ public:
 
     void add_beside_plots(QWidget *widget) { plots_and_more_->addWidget(widget); }
 
-    // A row below the plots. The first one is set off by a line.
-    QHBoxLayout *add_control_row();
+    // Controls are spread over the width of their row. A line sets them off from the plots.
+    void add_control(const Control &control);
+    void center_controls(); // of the present row, instead
+    void next_control_row();
+    void hide_line() { line_->hide(); }
 
-    // Settings in a row of their own; see SettingsGroup.
-    SettingsGroup *add_settings(std::vector<SettingsGroup::Control> controls, std::function<Values()> read,
-                                std::function<void(const Values &)> write, SettingsOptions options = {}) {
-        return new SettingsGroup(tab, add_control_row(), std::move(controls), std::move(read), std::move(write),
-                                 std::move(options));
+    // Controls that configure the device; see SettingsGroup.
+    SettingsGroup *add_settings(const std::vector<Control> &controls, std::function<Values()> read,
+                                std::function<void(const Values &)> write, SettingsOptions options = {});
+
+    // Reads a value each time the tab starts.
+    template <class G, class R> void read_at_start(G getter, R on_result) {
+        connect(&tab, &PluginBase::started, this, [=, this] { tab.queue(getter, on_result); });
     }
 
 private:
@@ -84,7 +90,8 @@ private:
     QHBoxLayout *plots_and_more_;
     QVBoxLayout *plot_rows_;
     QHBoxLayout *plot_row_;
-    bool has_controls_ = false;
+    QFrame *line_;
+    QHBoxLayout *control_row_ = nullptr;
 };
 
 template <class Dev, void (*build)(MeasuringPanel &, const Dev &)> class MeasuringTab final : public DeviceTab<Dev> {
@@ -105,9 +112,9 @@ ValuePlot *MeasuringPanel::plot_value(G getter, const Quantity &quantity, PlotOp
     ValuePlot *plot = add_plot(quantity, std::move(options));
     tab.poll(
         std::move(getter),
-        [plot, quantity, on_value = std::move(on_value)](qint64 raw) {
+        [plot, on_value = std::move(on_value)](qint64 raw) {
             on_value(raw);
-            plot->set_value(0, quantity.scale(raw));
+            plot->set_value(0, raw);
         },
         period_ms);
     return plot;

@@ -23,14 +23,16 @@ void add_acceleration_plot(MeasuringPanel &panel, const Dev &device, int units_p
     PlotOptions options{.extra_key_widgets = {pitch, roll}, .update_interval = 0.05, .y_resolution = 1.0 / units_per_g};
     options.extra_key_widgets.insert(options.extra_key_widgets.end(), more_labels.begin(), more_labels.end());
     const ValueFormatter formatter = fixed_text(decimals, " g");
-    auto *plot = panel.add_plot(
-        "Acceleration [g]", {{"X", Qt::red, formatter}, {"Y", Qt::darkGreen, formatter}, {"Z", Qt::blue, formatter}},
-        options);
+    auto *plot = panel.add_plot("Acceleration [g]",
+                                {{"X", Qt::red, units_per_g, formatter},
+                                 {"Y", Qt::darkGreen, units_per_g, formatter},
+                                 {"Z", Qt::blue, units_per_g, formatter}},
+                                options);
     panel.tab.poll([device] { return device.get_acceleration(); },
                    [=](const auto &a) {
-                       plot->set_value(0, a.x / double(units_per_g));
-                       plot->set_value(1, a.y / double(units_per_g));
-                       plot->set_value(2, a.z / double(units_per_g));
+                       plot->set_value(0, a.x);
+                       plot->set_value(1, a.y);
+                       plot->set_value(2, a.z);
                        show_angle(pitch, "Pitch", a.x, a.y, a.z);
                        show_angle(roll, "Roll", a.y, a.x, a.z);
                    },

@@ -9,9 +9,7 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometer &device) {
     panel.tab.poll([device] { return device.get_temperature(); },
                    [temperature](int value) { temperature->setText(QString("Temperature: %1°C").arg(value)); }, 1000);
 
-    QHBoxLayout *row = panel.add_control_row();
-    new SettingsGroup(
-        panel.tab, row,
+    panel.add_settings(
         {choice("Full Scale:", {"2 g", "4 g", "6 g", "8 g", "16 g"}),
          choice("Data Rate:",
                 {"Off", "3.125 Hz", "6.25 Hz", "12.5 Hz", "25 Hz", "50 Hz", "100 Hz", "400 Hz", "800 Hz", "1600 Hz"}),
@@ -22,8 +20,8 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometer &device) {
         },
         [device](const Values &v) { device.set_configuration(v[1], v[0], v[2]); },
         {.echo = Echo::on_change, .fill_order = {0, 2, 1}});
-    new SettingsGroup(
-        panel.tab, row, {flag("Enable LED")}, [device] { return Values{device.is_led_on()}; },
+    panel.add_settings(
+        {flag("Enable LED")}, [device] { return Values{device.is_led_on()}; },
         [device](const Values &v) { v[0] ? device.led_on() : device.led_off(); }, {.echo = Echo::on_change});
 }
 

@@ -14,6 +14,7 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometerV2 &device) 
             return Values{c.full_scale, c.data_rate};
         },
         [device](const Values &v) { device.set_configuration(v[1], v[0]); }, {.echo = Echo::on_change});
+    panel.center_controls();
 }
 
 static const RegisterTab<MeasuringTab<QuorbletAccelerometerV2, build>> registered{"accelerometer_v2"};
