@@ -1,0 +1,62 @@
+#pragma once
+
+#include "plugin_system/measuring_panel.h"
+#include "plugin_system/plugins/ambient_light/brightness_swatch.h"
+
+// What the device reports for more light than a range allows, in 1/100 lx.
+inline qint64 get_illuminance_beyond(std::optional<qint64> range) {
+    constexpr std::array<qint64, 6> BEYOND = {6'400'001, 3'200'001, 1'600'001, 800'001, 130'001, 60'001};
+    constexpr qint64 BEYOND_UNLIMITED = 12'000'000;
+    return range && *range < qint64(BEYOND.size()) ? BEYOND[size_t(*range)] : BEYOND_UNLIMITED;
+}
+
+// A device that clamps has an unlimited range, too, and reports 0 if it can't measure the light.
+template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &device, double resolution, bool clamps) {
+    const auto warning = [](const QString &text, const QString &color) {
+        auto *label = named(new QLabel(text), text);
+        label->setStyleSheet(QString("QLabel { color: %1 }").arg(color));
+        label->hide();
+        return label;
+    };
+    auto *out_of_range = warning("Illuminance is out-of-range", "red");
+    auto *invalid = warning("Illuminance is invalid", "magenta");
+    auto *brightness = new BrightnessSwatch;
+    auto *plot = panel.add_plot({"Illuminance", "Illuminance [lx]", resolution, 100, fixed_text(2, " lx (Lux)")},
+                                {.extra_key_widgets = {out_of_range, invalid, brightness}});
+
+    std::vector<std::pair<QString, int>> ranges = {
+        {"0 - 64000 lx", Dev::ILLUMINANCE_RANGE_64000LUX}, {"0 - 32000 lx", Dev::ILLUMINANCE_RANGE_32000LUX},
+        {"0 - 16000 lx", Dev::ILLUMINANCE_RANGE_16000LUX}, {"0 - 8000 lx", Dev::ILLUMINANCE_RANGE_8000LUX},
+        {"0 - 1300 lx", Dev::ILLUMINANCE_RANGE_1300LUX},   {"0 - 600 lx", Dev::ILLUMINANCE_RANGE_600LUX}};
+    if (clamps)
+        ranges.insert(ranges.begin(), {"Unlimited", Dev::ILLUMINANCE_RANGE_UNLIMITED});
+    const Control range = choice_of_values("Illuminance Range:", ranges);
+
+    QWidget *legend = plot->widget()->get_key_item(0);
+    panel.tab.poll([device] { return device.get_illuminance(); },
+                   [=](qint64 illuminance) {
+                       const qint64 beyond = get_illuminance_beyond(range.value());
+                       plot->set_value(0, illuminance);
+                       brightness->set_illuminance(illuminance, beyond);
+                       if (!clamps)
+                           return;
+                       out_of_range->setVisible(illuminance >= beyond);
+                       invalid->setVisible(illuminance == 0);
+                       const QString style = illuminance == 0        ? invalid->styleSheet()
+                                             : illuminance >= beyond ? out_of_range->styleSheet()
+                                                                     : QString();
+                       if (legend->styleSheet() != style) // setting one is slow
+                           legend->setStyleSheet(style);
+                   },
+                   100);
+
+    panel.add_settings(
+        {range,
+         choice("Integration Time:", {"50 ms", "100 ms", "150 ms", "200 ms", "250 ms", "300 ms", "350 ms", "400 ms"})},
+        [device] {
+            const auto c = device.get_configuration();
+            return Values{c.illuminance_range, c.integration_time};
+        },
+        [device](const Values &v) { device.set_configuration(v[0], v[1]); },
+        {.echo = Echo::on_change, .on_failure = OnFailure::ignore});
+}

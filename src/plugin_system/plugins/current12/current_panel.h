@@ -1,0 +1,12 @@
+#pragma once
+
+#include "plugin_system/measuring_panel.h"
+
+// The same sensor for 12.5 A and for 25 A.
+template <class Dev> void build_current(MeasuringPanel &panel, const Dev &device) {
+    auto *over_current = named(new QLabel("Over Current: No"), "Over Current");
+    panel.plot_value([device] { return device.get_current(); }, {"Current", "Current [A]", 0.001, 1000, format_current},
+                     {.extra_key_widgets = {over_current}});
+    panel.tab.on_callback(Dev::CALLBACK_OVER_CURRENT, [over_current] { over_current->setText("Over Current: Yes"); });
+    panel.add_control(button("Calibrate Zero", panel.tab.guarded([device] { device.calibrate(); }, OnFailure::ignore)));
+}

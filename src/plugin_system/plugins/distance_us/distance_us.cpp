@@ -1,0 +1,16 @@
+#include "bindings/quorblet_distance_us.h"
+#include "plugin_system/measuring_panel.h"
+
+namespace distance_us {
+
+static void build(MeasuringPanel &panel, const QuorbletDistanceUS &device) {
+    panel.plot_value([device] { return device.get_distance_value(); }, {"Distance Value", "Distance Value", 1});
+    panel.add_settings(
+        {number("Moving Average Length:", {0, 100, 20, {}})}, [device] { return Values{device.get_moving_average()}; },
+        [device](const Values &v) { device.set_moving_average(v[0]); });
+    panel.center_controls();
+}
+
+static const RegisterTab<MeasuringTab<QuorbletDistanceUS, build>> registered{"distance_us"};
+
+} // namespace distance_us

@@ -1,0 +1,18 @@
+#include "bindings/quorblet_distance_us_v2.h"
+#include "plugin_system/measuring_panel.h"
+
+namespace distance_us_v2 {
+
+static void build(MeasuringPanel &panel, const QuorbletDistanceUSV2 &device) {
+    panel.plot_value([device] { return device.get_distance(); },
+                     {"Distance", "Distance [cm]", 1, 10, fixed_text(1, " cm")});
+    panel.add_settings(
+        {choice("Update Rate:", {" 2 Hz", "10 Hz"})}, [device] { return Values{device.get_update_rate()}; },
+        [device](const Values &v) { device.set_update_rate(v[0]); }, {.echo = Echo::on_change});
+    panel.center_controls();
+    panel.hide_line();
+}
+
+static const RegisterTab<MeasuringTab<QuorbletDistanceUSV2, build>> registered{"distance_us_v2"};
+
+} // namespace distance_us_v2
