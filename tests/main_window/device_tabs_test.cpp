@@ -27,6 +27,7 @@ class DeviceTabsTest : public testing::Test {
 protected:
     DeviceTabsTest() {
         async_start_thread();
+        ipcon.set_timeout(0.1); // there is nobody to answer
         ipcon.connect("127.0.0.1", simulator.port());
         tab_widget.addTab(new QWidget, "&Setup");
         device_tabs = std::make_unique<DeviceTabs>(&tab_widget, ipcon);
