@@ -176,7 +176,15 @@ void MainWindow::connect_clicked() {
 void MainWindow::update_ui_state() {
     const Connection::State state = connection_.state();
     setup_page_->show_state(state);
-    setEnabled(state != Connection::State::connecting);
+    if (state == Connection::State::connecting) {
+        focus_before_connecting_ = focusWidget();
+        return setEnabled(false);
+    }
+    setEnabled(true);
+    if (focus_before_connecting_)
+        focus_before_connecting_->setFocus();
+    focus_before_connecting_ = nullptr;
+
     if (state == Connection::State::connected)
         device_tabs_->resume();
     else

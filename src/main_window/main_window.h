@@ -73,6 +73,7 @@ private:
     DeviceTabs *device_tabs_;
     std::vector<ToolWindow *> tool_windows_;
     std::unique_ptr<UpdateSearch> update_search_;
+    QPointer<QWidget> focus_before_connecting_; // a disabled window forgets it
     QString last_status_message_id_;
     int oxa_session_losts_ = 0;
     bool shut_down_ = false;

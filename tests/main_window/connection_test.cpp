@@ -37,6 +37,7 @@ TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
     simulator.refuse_connections(true);
     find<QAbstractButton>("check_use_different_port")->setChecked(true);
     find<QSpinBox>("spin_port")->setValue(simulator.port());
+    find<QWidget>("spin_port")->setFocus();
     QTest::keyClick(find<QWidget>("spin_port"), Qt::Key_Return);
     EXPECT_FALSE(window->isEnabled());
     EXPECT_EQ(text("button_connect"), "Connecting...");
@@ -45,6 +46,7 @@ TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
                                     "port and ensure that Quorb Daemon is running:\n\n"));
     EXPECT_TRUE(window->isEnabled());
     EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_EQ(window->focusWidget(), find<QWidget>("spin_port")) << "Return tries again";
 }
 
 TEST_F(ConnectionTest, AuthenticatesAgainAfterALoss) {
