@@ -22,9 +22,9 @@ Commands come from standard input, one JSON object a line, and are answered by o
 )";
 
 constexpr std::string_view DEFAULT_KINDS[] = {
-    "master", "ambient_light_v3",      "temperature_v2",  "humidity_v2", "accelerometer_v2",
-    "master", "barometer_v2",          "sound_intensity", "dual_button", "dual_button_v2",
-    "master", "industrial_dual_relay", "io4_v2",          "rs232_v2",
+    "master", "ambient_light_v3", "temperature_v2",  "humidity_v2", "accelerometer_v2",
+    "master", "air_quality",      "sound_intensity", "dual_button", "dual_button_v2",
+    "master", "thermocouple_v2",  "uv_light_v2",     "co2_v2",
 };
 
 const DeviceClass &find_kind(std::string_view name) {
