@@ -175,11 +175,12 @@ void MainWindow::connect_clicked() {
 
 void MainWindow::update_ui_state() {
     const Connection::State state = connection_.state();
-    setup_page_->show_state(state);
     if (state == Connection::State::connecting) {
         focus_before_connecting_ = focusWidget();
+        setup_page_->show_state(state);
         return setEnabled(false);
     }
+    setup_page_->show_state(state);
     setEnabled(true);
     if (focus_before_connecting_)
         focus_before_connecting_->setFocus();
