@@ -36,7 +36,6 @@ void Connection::connect_error(const Failure &failure) {
 }
 
 void Connection::cb_connected(int connect_reason) {
-    update_state();
     const bool is_auto_reconnect = connect_reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
     if (is_auto_reconnect) {
         count_auto_reconnects(auto_reconnects_ + 1);
@@ -47,7 +46,11 @@ void Connection::cb_connected(int connect_reason) {
     }
 
     // It may have been lost or closed while this was waiting for its turn.
-    if (state_ != State::connected || !do_authenticate(is_auto_reconnect))
+    const bool is_connected = ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
+    if (is_connected && !do_authenticate(is_auto_reconnect))
+        return;
+    update_state(); // the tabs go on, and the daemon listens to them only now
+    if (state_ != State::connected)
         return;
     try {
         ipcon_.enumerate();

@@ -123,8 +123,11 @@ void MainWindow::follow_devices() {
     updates->hide();
     connect(updates, &IconButton::clicked, this, &MainWindow::show_updates);
     connect(tree, &DeviceTree::updated, this, [this, updates](bool any_update) {
-        tab_widget_->tabBar()->setTabButton(tab_widget_->indexOf(setup_page_), QTabBar::RightSide,
-                                            any_update ? updates : nullptr);
+        QTabBar *bar = tab_widget_->tabBar();
+        const int setup = tab_widget_->indexOf(setup_page_);
+        QWidget *button = any_update ? updates : nullptr;
+        if (bar->tabButton(setup, QTabBar::RightSide) != button) // setting the same one again would hide it
+            bar->setTabButton(setup, QTabBar::RightSide, button);
         if (auto *flashing = find_tool_window<FlashingWindow>(); flashing && flashing->isVisible())
             flashing->refresh();
     });

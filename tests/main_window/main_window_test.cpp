@@ -62,6 +62,8 @@ TEST_F(MainWindowTest, MarksUpdates) {
 
     search_found(latest_dual_button({2, 0, 2}));
     EXPECT_SOON(rows().last() == "  Dual Button Quorblet|xyz|B|2.0.1|2.0.2");
+    window->update_tree_view();
+    EXPECT_TRUE(find<QWidget>("button_updates_available")->isVisible());
     click("button_updates_available");
     EXPECT_THAT(flashing->calls, ElementsAre("available", "updates"));
     window->show_plugin("xyz");
