@@ -70,6 +70,10 @@ MainWindow::MainWindow(const Tools &tools)
     follow_devices();
     build_options();
     build_tools();
+    // Selectors and the tabs within a tab would keep these keys to themselves.
+    for (const auto &[keys, step] : {std::pair("Ctrl+Tab", 1), {"Ctrl+Shift+Tab", -1}})
+        connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this,
+                [this, step = step] { show_next_tab(step); });
     update_ui_state();
 }
 
@@ -154,6 +158,15 @@ void MainWindow::build_options() {
         run_search(on);
     });
     run_search(search->isChecked());
+}
+
+void MainWindow::show_next_tab(int step) {
+    const int count = tab_widget_->count();
+    int index = tab_widget_->currentIndex();
+    do
+        index = (index + step + count) % count;
+    while (!tab_widget_->isTabEnabled(index)); // the setup page always is
+    tab_widget_->setCurrentIndex(index);
 }
 
 void MainWindow::build_tools() {

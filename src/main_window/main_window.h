@@ -50,6 +50,7 @@ private:
     void follow_devices();
     void build_options();
     void build_tools();
+    void show_next_tab(int step);
 
     void connect_clicked();
     void update_ui_state();

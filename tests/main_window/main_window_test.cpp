@@ -4,6 +4,7 @@
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
+#include "bindings/quorblet_temperature_v2.h"
 #include "data_logger/windows/setup_dialog.h"
 
 using testing::ElementsAre;
@@ -81,6 +82,19 @@ TEST_F(MainWindowTest, MarksUpdates) {
 
     click("check_auto_search_for_updates");
     EXPECT_FALSE(searching);
+}
+
+TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
+    simulator.plug<QuorbletTemperatureV2>("x", {.parent = "6abc", .position = 'a'});
+    simulator.plug<QuorbletTemperatureV2>("y", {.parent = "6abc", .position = 'b'});
+    open(tools());
+    connect_to_simulator(2);
+    auto *tab_widget = window->findChild<QTabWidget *>();
+    tab_widget->setCurrentIndex(1);
+    QTest::keyClick(find<QComboBox>("combo_status_led"), Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(tab_widget->currentIndex(), 2);
+    QTest::keyClick(find<QComboBox>("combo_status_led"), Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(tab_widget->currentIndex(), 1);
 }
 
 TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
