@@ -81,7 +81,15 @@ void Master::add_widgets() {
     auto *values = new QFormLayout;
     auto *voltage = add_row(values, "Stack Voltage:", new QLabel("0 V"));
     auto *current = add_row(values, "Stack Current:", new QLabel("0 mA"));
-    extensions_ = add_row(values, "Extensions:", new QLabel("None Present"));
+    extensions_ = named(new QLabel("None Present"), "Extensions:");
+    auto *configure = named(new QPushButton("Configure"), "Configure");
+    connect(configure, &QPushButton::clicked, this, [this] { configure_extension_type(); });
+    auto *extensions_row = new QHBoxLayout;
+    extensions_row->addWidget(extensions_);
+    extensions_row->addWidget(configure);
+    extensions_row->addStretch();
+    values->addRow("Extensions:", extensions_row);
+
     read_every(
         1000, [device = device] { return device.get_stack_voltage(); },
         [voltage](int millivolts) {
@@ -92,13 +100,6 @@ void Master::add_widgets() {
         1000, [device = device] { return device.get_stack_current(); },
         [current](int milliamperes) { current->setText(format_current(milliamperes / 1000.0)); });
 
-    auto *configure = named(new QPushButton("Configure"), "Configure");
-    connect(configure, &QPushButton::clicked, this, [this] { configure_extension_type(); });
-    auto *top = new QHBoxLayout;
-    top->addLayout(values);
-    top->addWidget(configure, 0, Qt::AlignBottom);
-    top->addStretch();
-
     no_extension_ = new QLabel("Could not find any Master Extensions on Master Quorb stack.");
     no_extension_->setAlignment(Qt::AlignCenter);
     extension_pages_ = new QTabWidget;
@@ -106,7 +107,7 @@ void Master::add_widgets() {
     extension_pages_->hide();
 
     auto *layout = new QVBoxLayout(this);
-    layout->addLayout(top);
+    layout->addLayout(values);
     layout->addWidget(no_extension_, 1);
     layout->addWidget(extension_pages_, 1);
 }
