@@ -51,6 +51,7 @@ ValuePlot *MeasuringPanel::add_plot(const Quantity &quantity, PlotOptions option
 
 void MeasuringPanel::next_plot_row() {
     plot_row_ = new QHBoxLayout;
+    plot_row_->setSpacing(20); // or one plot's legend runs into the next one's button
     plot_rows_->addLayout(plot_row_);
 }
 
