@@ -137,6 +137,8 @@ void TabWindow::set_tab_button(QTabBar::ButtonPosition side, QWidget *button) {
     QTabBar *bar = tab_widget_->tabBar();
     const int index = tab_widget_->indexOf(this);
     QWidget *old = bar->tabButton(index, side);
+    if (button == old) // none before and none now: the tab bar would lay out all its tabs again
+        return;
     bar->setTabButton(index, side, button);
     if (old)
         old->deleteLater();
