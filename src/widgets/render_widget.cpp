@@ -2,12 +2,14 @@
 
 #include <memory>
 
+#include <QOffscreenSurface>
 #include <QOpenGLBuffer>
 #include <QOpenGLContext>
+#include <QOpenGLFramebufferObject>
 #include <QOpenGLFunctions>
 #include <QOpenGLShaderProgram>
 #include <QOpenGLTexture>
-#include <QOpenGLWidget>
+#include <QPainter>
 #include <QVBoxLayout>
 
 #include "core/resources.h"
@@ -15,7 +17,6 @@
 
 namespace {
 
-// Once a QOpenGLWidget without a context is shown, its whole window stops repainting. So none may be made then.
 bool can_use_opengl() {
     static const bool can = [] {
         QOpenGLContext context;
@@ -63,37 +64,53 @@ struct Scene {
 
 } // namespace
 
-class RenderWidget::Canvas : public QOpenGLWidget, private QOpenGLFunctions {
+// Draws off the screen and copies the picture into the window. A window that holds a QOpenGLWidget uses OpenGL as a
+// whole and from the start, and loading that would double the memory that the program needs for its first window.
+class RenderWidget::Canvas : public QWidget, private QOpenGLFunctions {
 public:
-    Canvas(RenderWidget *view, Mesh mesh) : QOpenGLWidget(view), view_(view), mesh_(std::move(mesh)) {
-        QSurfaceFormat format = QSurfaceFormat::defaultFormat();
-        format.setSamples(16);
-        setFormat(format);
+    Canvas(RenderWidget *view, Mesh mesh) : QWidget(view), view_(view), mesh_(std::move(mesh)) {
+        context_.create();
+        surface_.setFormat(context_.format());
+        surface_.create();
+        setAttribute(Qt::WA_OpaquePaintEvent);
     }
 
-    ~Canvas() override {
-        if (context())
-            disconnect(context(), nullptr, this, nullptr);
-        cleanup();
-    }
+    ~Canvas() override { cleanup(); }
 
     void cleanup() {
         if (!scene_)
             return;
-        makeCurrent();
+        context_.makeCurrent(&surface_);
         scene_.reset();
-        doneCurrent();
+        frame_.reset();
+        context_.doneCurrent();
     }
 
 protected:
-    // Comes again when the view has moved into another window that brings a context of its own.
-    void initializeGL() override {
+    void paintEvent(QPaintEvent *) override {
+        QPainter painter(this);
+        painter.fillRect(rect(), BACKGROUND);
+        if (!context_.makeCurrent(&surface_))
+            return;
         initializeOpenGLFunctions();
-        connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &Canvas::cleanup);
+        const QSize pixels = size() * devicePixelRatioF();
+        if (!frame_ || frame_->size() != pixels) {
+            QOpenGLFramebufferObjectFormat format;
+            format.setAttachment(QOpenGLFramebufferObject::Depth);
+            format.setSamples(16);
+            frame_ = std::make_unique<QOpenGLFramebufferObject>(pixels, format);
+        }
+        frame_->bind();
+        draw(pixels);
+        frame_->release();
+        painter.drawImage(rect(), frame_->toImage());
+        context_.doneCurrent();
     }
 
-    void paintGL() override {
-        glClearColor(0.85f, 0.85f, 0.85f, 1);
+private:
+    void draw(const QSize &pixels) {
+        glViewport(0, 0, pixels.width(), pixels.height());
+        glClearColor(float(BACKGROUND.redF()), float(BACKGROUND.greenF()), float(BACKGROUND.blueF()), 1);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         if (!scene_)
             scene_ = std::make_unique<Scene>(mesh_);
@@ -106,7 +123,7 @@ protected:
         const QMatrix4x4 model = view_->get_model_matrix();
         auto &program = scene_->program;
         program.bind();
-        program.setUniformValue("mvp_matrix", projection(size(), radius) * view_->get_view_matrix() * model);
+        program.setUniformValue("mvp_matrix", projection(pixels, radius) * view_->get_view_matrix() * model);
         program.setUniformValue("model_matrix", model);
         program.setUniformValue("normal_matrix", model.inverted().transposed());
         program.setUniformValue("texture", 0);
@@ -126,15 +143,19 @@ protected:
         program.release();
     }
 
-private:
     void set_attribute(const char *name, int offset, int size) {
         scene_->program.enableAttributeArray(name);
         scene_->program.setAttributeBuffer(name, GL_FLOAT, offset * sizeof(float), size, Mesh::STRIDE * sizeof(float));
     }
 
+    static constexpr QColor BACKGROUND{217, 217, 217};
+
     RenderWidget *view_;
     Mesh mesh_;
-    std::unique_ptr<Scene> scene_;
+    QOpenGLContext context_;
+    QOffscreenSurface surface_;
+    std::unique_ptr<Scene> scene_; // these two only while the context lives
+    std::unique_ptr<QOpenGLFramebufferObject> frame_;
 };
 
 RenderWidget::RenderWidget(const QString &obj_path, QWidget *parent) : QWidget(parent) {
