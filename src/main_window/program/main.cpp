@@ -16,7 +16,7 @@
 namespace {
 
 int run(int &argc, char **argv) {
-    QApplication::setAttribute(Qt::AA_ShareOpenGLContexts); // for the 3D views
+    QApplication::setAttribute(Qt::AA_ForceRasterWidgets); // the 3D views load OpenGL when there are any
     QuorbViewer application(argc, argv);
     install_clipboard_converter();
 
