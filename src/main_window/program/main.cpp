@@ -29,7 +29,8 @@ int run(int &argc, char **argv) {
     MainWindow window;
     window.show();
     splash.finish(&window);
-    return QApplication::exec();
+    // Whoever ends the program while the splash screen waits for the window ends it before it runs.
+    return window.isVisible() ? QApplication::exec() : 0;
 }
 
 } // namespace
