@@ -1,0 +1,239 @@
+// The main window beside simulated devices. Their daemon is a process of its own, so that its work isn't counted.
+#include <algorithm>
+#include <chrono>
+#include <ctime>
+#include <thread>
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QProcess>
+#include <QSpinBox>
+#include <QTimer>
+
+#include "bindings/device_class.h"
+#include "bindings/ip_connection.h"
+#include "bindings/quorblet_unknown.h"
+#include "main_window/device_tree.h"
+#include "main_window/main_window.h"
+#include "plugin_system/plugin_manager.h"
+#include "plugin_system/tab_window.h"
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+namespace {
+
+double seconds_since(Clock::time_point start) {
+    return std::chrono::duration<double>(Clock::now() - start).count();
+}
+
+double processor_seconds(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
+
+class Daemon {
+public:
+    explicit Daemon(const QStringList &kinds) {
+        process_.start(QCoreApplication::applicationDirPath() + "/quorbd-simulator",
+                       QStringList{"--port", "0"} + kinds);
+        process_.setReadChannel(QProcess::StandardError);
+        while (!process_.canReadLine() && process_.waitForReadyRead()) {
+        }
+        port = process_.readLine().trimmed().split(' ').last().toInt(); // "Simulating 20 devices on port 4223"
+    }
+    ~Daemon() {
+        process_.kill();
+        process_.waitForFinished();
+    }
+
+    int port = 0;
+
+private:
+    QProcess process_;
+};
+
+class Viewer {
+public:
+    Viewer() { window.show(); }
+
+    // Returns when the tree shows so many devices.
+    void connect(int port, int devices) {
+        window.findChild<QComboBox *>("combo_host")->setEditText("127.0.0.1");
+        window.findChild<QAbstractButton *>("check_use_different_port")->setChecked(true);
+        window.findChild<QSpinBox *>("spin_port")->setValue(port);
+        click_and_wait_for(devices);
+    }
+    void disconnect() { click_and_wait_for(0); }
+
+    MainWindow window;
+
+private:
+    void click_and_wait_for(int devices) {
+        QEventLoop loop;
+        auto *tree = window.findChild<DeviceTree *>();
+        QObject::connect(tree, &DeviceTree::updated, &loop, [&] {
+            if (count_rows(*tree->model(), {}) == devices)
+                loop.quit();
+        });
+        QTimer::singleShot(0, window.findChild<QAbstractButton *>("button_connect"), &QAbstractButton::click);
+        loop.exec();
+    }
+
+    static int count_rows(const QAbstractItemModel &model, const QModelIndex &parent) {
+        int count = model.rowCount(parent);
+        for (int row = model.rowCount(parent) - 1; row >= 0; --row)
+            count += count_rows(model, model.index(row, 0, parent));
+        return count;
+    }
+};
+
+// The longest time in which the GUI thread answered nobody, and what it computed meanwhile: on a busy machine the first
+// tells as much of other programs.
+class Silence {
+public:
+    Silence() {
+        timer_.callOnTimeout([this] { end_turn(); });
+        timer_.setTimerType(Qt::PreciseTimer);
+        timer_.start(1);
+    }
+
+    void end_turn() {
+        longest = std::max(longest, seconds_since(turn_));
+        longest_work = std::max(longest_work, processor_seconds(CLOCK_THREAD_CPUTIME_ID) - work_);
+        turn_ = Clock::now();
+        work_ = processor_seconds(CLOCK_THREAD_CPUTIME_ID);
+    }
+
+    double longest = 0, longest_work = 0;
+
+private:
+    QTimer timer_;
+    Clock::time_point turn_ = Clock::now();
+    double work_ = processor_seconds(CLOCK_THREAD_CPUTIME_ID);
+};
+
+// Boards with four modules each, of all kinds that have a tab.
+QStringList kinds_with_tabs(int count) {
+    const PluginManager manager;
+    QStringList modules, kinds;
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->class_name.starts_with("Quorblet") && std::ranges::any_of(manager.plugins, [&](const auto &plugin) {
+                return plugin.has_device_identifier(kind->identifier);
+            }))
+            modules.append(QString::fromUtf8(kind->url_part.data(), int(kind->url_part.size())));
+    }
+    for (int i = 0; i < count; ++i)
+        kinds.append(i % 5 == 0 ? "master" : modules[i % modules.size()]);
+    return kinds;
+}
+
+double enumerate_only(int port, int devices) {
+    const auto start = Clock::now();
+    std::atomic<int> count = 0;
+    IPConnection connection;
+    connection.register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &, int) {
+        ++count;
+        count.notify_one();
+    });
+    connection.connect("127.0.0.1", port);
+    connection.enumerate();
+    for (int seen = 0; seen < devices; seen = count)
+        count.wait(seen);
+    return seconds_since(start);
+}
+
+// From the click on "Connect" until the tree shows every device, beside a client that only enumerates them.
+void connecting(benchmark::State &state) {
+    const int devices = int(state.range(0));
+    const Daemon daemon(kinds_with_tabs(devices));
+    Viewer viewer;
+    double time = 0, bare_time = 0, silence = 0, work = 0, end_silence = 0;
+    for (auto _ : state) {
+        bare_time += enumerate_only(daemon.port, devices);
+        {
+            Silence connecting;
+            const auto start = Clock::now();
+            viewer.connect(daemon.port, devices);
+            const double one = seconds_since(start);
+            connecting.end_turn();
+            time += one;
+            state.SetIterationTime(one);
+            silence = std::max(silence, connecting.longest);
+            work = std::max(work, connecting.longest_work);
+        }
+        Silence disconnecting;
+        viewer.disconnect();
+        disconnecting.end_turn();
+        end_silence = std::max(end_silence, disconnecting.longest);
+    }
+    state.counters["viewer/bare"] = time / bare_time;
+    state.counters["silent_ms"] = 1000 * silence;
+    state.counters["silent_work_ms"] = 1000 * work;
+    state.counters["disconnect_silent_ms"] = 1000 * end_silence;
+}
+BENCHMARK(connecting)
+    ->ArgName("devices")
+    ->Arg(1)
+    ->Arg(20)
+    ->Arg(200)
+    ->Iterations(5)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
+constexpr int TABS = 20;
+
+// Threads that call a getter as often as a tab does, and show nothing.
+double poll_only(int port, std::chrono::seconds duration) {
+    IPConnection connection;
+    connection.connect("127.0.0.1", port);
+    const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
+    const auto end = Clock::now() + duration;
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < TABS; ++i)
+        threads.emplace_back([device = QuorbletUnknown("M2", connection), end] {
+            for (auto next = Clock::now(); next < end; std::this_thread::sleep_until(next += 100ms))
+                benchmark::DoNotOptimize(device.get_identity());
+        });
+    threads.clear();
+    return processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before;
+}
+
+// The share of a processor core that detached tabs with full plots take.
+void detached_tabs(benchmark::State &state) {
+    constexpr std::chrono::seconds FILLING = 21s, MEASURED = 10s;
+    QStringList kinds;
+    for (int i = 0; i < TABS / 4; ++i)
+        kinds += {"master", "temperature", "ambient_light", "accelerometer", "accelerometer_v2"};
+    const Daemon daemon(kinds);
+    const double bare_work = poll_only(daemon.port, MEASURED);
+
+    Viewer viewer;
+    viewer.connect(daemon.port, int(kinds.size()));
+    for (TabWindow *tab : viewer.window.findChildren<TabWindow *>()) {
+        if (!tab->objectName().startsWith("tab_window_M")) // a board
+            tab->untab();
+    }
+    const auto run = [](std::chrono::milliseconds duration) {
+        QEventLoop loop;
+        QTimer::singleShot(duration, &loop, &QEventLoop::quit);
+        loop.exec();
+    };
+    run(FILLING);
+    for (auto _ : state) {
+        const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
+        run(MEASURED);
+        const double work = processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before;
+        state.counters["cores"] = work / double(MEASURED.count());
+        state.counters["viewer/bare"] = work / bare_work;
+    }
+}
+BENCHMARK(detached_tabs)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
+
+} // namespace
