@@ -66,6 +66,7 @@ void DeviceDialog::clear_available(const QString &text) {
 }
 
 void DeviceDialog::refresh() {
+    ++refreshes_;
     try {
         connection_.disconnect();
     } catch (const Error &) {
@@ -73,15 +74,13 @@ void DeviceDialog::refresh() {
     }
     const LoggerSettingsPage::Host host = setup_.host();
     host_ = QString("%1:%2").arg(host.name).arg(host.port);
-    secret_ = host.secret;
     const auto is_ascii = [](QChar c) { return c.unicode() < 128; };
-    if (!std::all_of(secret_.begin(), secret_.end(), is_ascii)) {
-        secret_.clear();
+    if (!std::all_of(host.secret.begin(), host.secret.end(), is_ascii))
         return clear_available("Authentication secret cannot contain non-ASCII characters");
-    }
+    secret_ = host.secret;
 
     const QPointer<QObject> self(this);
-    const auto for_this_refresh = [this, self, refresh = ++refreshes_](auto handle) {
+    const auto for_this_refresh = [this, self, refresh = refreshes_](auto handle) {
         return [=, this](const auto &...arguments) {
             deliver(self, [=, this] {
                 if (refresh == refreshes_)

@@ -169,3 +169,12 @@ TEST(DeviceDialog, ListsWhatIsConnectedAndAddsIt) {
     click(dialog, "button_add_device");
     EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not authenticate"; }));
 }
+
+TEST(DeviceDialog, NeedsNoSecret) {
+    Simulator simulator;
+    simulator.plug<QuorbletAmbientLight>("abc");
+    SetupDialog dialog(nullptr, {local(simulator.port())});
+    click(dialog, "button_add_device");
+    QTreeWidgetItem *available = find<QTreeWidget>(dialog, "tree_available_devices")->topLevelItem(0);
+    EXPECT_TRUE(wait_for([&] { return available->childCount() == 1; })) << available->text(0).toStdString();
+}
