@@ -24,6 +24,13 @@ QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWid
     auto *row = new QTreeWidgetItem(parent, {QString::fromStdString(name)});
     if (editor) {
         editor->setAccessibleName(row->text(DEVICE));
+        QList<QWidget *> parts = editor->findChildren<QWidget *>();
+        parts += editor;
+        for (QWidget *part : parts) {
+            if (part->focusPolicy() == Qt::WheelFocus)
+                part->setFocusPolicy(Qt::StrongFocus);
+            part->installEventFilter(row->treeWidget());
+        }
         row->treeWidget()->setItemWidget(row, VALUE, editor);
     }
     return row;
@@ -79,6 +86,14 @@ LoggedDevices::LoggedDevices() {
     setColumnWidth(DEVICE, 300);
     setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
+}
+
+// The wheel scrolls the list, and changes only the editor that has the focus.
+bool LoggedDevices::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() != QEvent::Wheel || static_cast<QWidget *>(watched)->hasFocus())
+        return QTreeWidget::eventFilter(watched, event);
+    event->ignore();
+    return true;
 }
 
 void LoggedDevices::add_device(const json &entry) {

@@ -68,6 +68,7 @@ EventView::EventView()
             [logger, combo_level] { logger->level = EventLogger::Level(combo_level->currentData().toInt()); });
 
     auto *button_clear = named(new QPushButton("Clear"), "Clear");
+    button_clear->setAutoDefault(false);
     connect(button_clear, &QPushButton::clicked, text_debug_, &QTextEdit::clear);
 
     auto *row = new QHBoxLayout;

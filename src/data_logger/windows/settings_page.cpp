@@ -175,6 +175,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
                        label.chopped(1) + " Name");
     edit->setAccessibleName(label.chopped(1));
     auto *browse = named(new QPushButton("Browse"), "Browse " + label);
+    browse->setAutoDefault(false); // Enter in any field would press it
     auto *layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(edit);

@@ -106,6 +106,20 @@ TEST(SetupDialog, KeepsThePortAndSecretOfEachHost) {
     EXPECT_EQ(secret_of("one"), json({{"name", "one"}, {"port", 11}, {"secret", nullptr}}));
 }
 
+TEST(SetupDialog, ChangesNothingByTheWay) {
+    SetupDialog dialog(nullptr, {local(4223)});
+    for (const auto *button : dialog.findChildren<QPushButton *>())
+        EXPECT_FALSE(button->autoDefault()) << "Enter in a field presses " << button->text().toStdString();
+
+    dialog.devices()->add_device(light_entry("abc"));
+    const json devices = dialog.devices()->devices();
+    for (QWidget *editor : dialog.devices()->findChildren<QWidget *>()) {
+        QWheelEvent up({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(editor, &up);
+    }
+    EXPECT_EQ(dialog.devices()->devices(), devices);
+}
+
 TEST(SetupDialog, LogsUntilItIsStopped) {
     Simulator simulator;
     simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 2150);
