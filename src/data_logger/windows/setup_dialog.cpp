@@ -64,7 +64,7 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
       events_(new EventView),
       tab_widget_(new QTabWidget) {
     setWindowTitle("Data Logger");
-    resize(750, 600);
+    resize(780, 600); // the whole width of the samples
     tab_widget_->setObjectName("tab_widget");
     tab_widget_->addTab(settings_, "Setup");
     tab_widget_->addTab(make_devices_tab(), "Devices");
@@ -193,10 +193,16 @@ void SetupDialog::load_config() {
 
 void SetupDialog::save_config() {
     const QPointer<SetupDialog> self(this);
-    const QString file_name = get_save_file_name(this, "Save Config", QDir::homePath(), "JSON Files(*.json)");
-    if (!self || file_name.isEmpty())
+    const QString chosen = get_save_file_name(this, "Save Config", QDir::homePath(), "JSON Files(*.json)");
+    if (!self || chosen.isEmpty())
         return;
-    if (!::save_config(create_config(), with_extension(file_name, ".json").toStdString()))
+    const QString file_name = with_extension(chosen, ".json");
+    // The file dialog has asked only about the name as it was typed.
+    if (file_name != chosen && QFile::exists(file_name) &&
+        QMessageBox::question(this, "Save Config", file_name + " already exists.\nDo you want to replace it?") !=
+            QMessageBox::Yes)
+        return;
+    if (self && !::save_config(create_config(), file_name.toStdString()))
         show_warning(this, "Save Config", "Could not save config to file! See Debug tab for details.");
 }
 
