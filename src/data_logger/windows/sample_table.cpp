@@ -30,7 +30,7 @@ void SampleTable::clear() {
 }
 
 QVariant SampleTable::data(const QModelIndex &index, int role) const {
-    if (role != Qt::DisplayRole)
+    if (role != Qt::DisplayRole && role != Qt::ToolTipRole) // errors are longer than their column
         return {};
     const CSVData &sample = samples_.at(size_t(index.row()));
     const std::string *const texts[] = {&sample.timestamp, &sample.name,     &sample.uid,
