@@ -193,11 +193,12 @@ constexpr int TABS = 20;
 double poll_only(int port, std::chrono::seconds duration) {
     IPConnection connection;
     connection.connect("127.0.0.1", port);
+    const QuorbletUnknown device("M1", connection);
     const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
     const auto end = Clock::now() + duration;
     std::vector<std::jthread> threads;
     for (int i = 0; i < TABS; ++i)
-        threads.emplace_back([device = QuorbletUnknown("M2", connection), end] {
+        threads.emplace_back([device, end] {
             for (auto next = Clock::now(); next < end; std::this_thread::sleep_until(next += 100ms))
                 benchmark::DoNotOptimize(device.get_identity());
         });
