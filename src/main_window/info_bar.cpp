@@ -172,6 +172,7 @@ TabWindow *create_tab_window(QTabWidget *tab_widget, const std::shared_ptr<Devic
         label->setToolTip("Number of Timeout Errors");
         device->addWidget(label);
     }
+    device->addSpacing(GAP);
     device->addStretch();
 
     QHBoxLayout *place = info_bar.row(1);
