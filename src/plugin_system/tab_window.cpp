@@ -89,6 +89,7 @@ void TabWindow::untab() {
     tab_widget_->removeTab(tab_widget_->indexOf(this));
 
     toplevel_window_ = new ToplevelWindow(this, device_info_->name);
+    toplevel_window_->resize(tab_widget_->currentWidget()->size()); // the tab looks as it did
     toplevel_window_->show();
     show();
     if (device_info_->plugin)
