@@ -18,6 +18,7 @@ ExtensionType::ExtensionType(PluginBase &tab, const QuorbMaster &master)
       type_(add_row(this, "Type:", new QComboBox)),
       save_(named(new QPushButton("Save"), "Save")) {
     setWindowTitle("Configure Extension Type");
+    setMinimumWidth(300); // room for the title
     extension_->addItems({"0", "1"});
     type_->addItems({"None", "Chibi", "RS485", "WIFI", "Ethernet", "WIFI 2.0"}); // by the device's numbers
     auto *close = named(new QPushButton("Close"), "Close");
