@@ -1,11 +1,11 @@
 #include "dual_button_panel.h"
 
 #include <QHBoxLayout>
-#include <QLabel>
 #include <QPushButton>
 
 #include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
+#include "widgets/fixed_size_label.h"
 
 DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r,
                                  const SetLedState &set_led_state) {
@@ -13,7 +13,7 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
     columns->addStretch();
     for (Side &side : sides_) {
         auto *group = new QGroupBox(&side == &sides_[0] ? title_l : title_r);
-        side.status = add_row(group, "Status:", new QLabel);
+        side.status = add_row(group, "Status:", new FixedSizeLabel);
         const auto add_button = [&](const QString &text, LedState state) {
             auto *button = named(new QPushButton(text), text);
             form_layout(group)->addRow(button);
