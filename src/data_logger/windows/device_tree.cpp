@@ -20,17 +20,32 @@ namespace {
 enum Column { DEVICE, VALUE };
 enum Group { VALUES, OPTIONS }; // the rows below a device
 
-QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWidget *editor = nullptr) {
-    auto *row = new QTreeWidgetItem(parent, {QString::fromStdString(name)});
-    if (editor) {
-        editor->setAccessibleName(row->text(DEVICE));
+// Lets the wheel scroll the list, and change only the editor that has the focus.
+class WheelFilter : public QObject {
+public:
+    explicit WheelFilter(QWidget *editor) : QObject(editor) {
         QList<QWidget *> parts = editor->findChildren<QWidget *>();
         parts += editor;
         for (QWidget *part : parts) {
             if (part->focusPolicy() == Qt::WheelFocus)
                 part->setFocusPolicy(Qt::StrongFocus);
-            part->installEventFilter(row->treeWidget());
+            part->installEventFilter(this);
         }
+    }
+
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget *>(watched)->hasFocus())
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
+QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWidget *editor = nullptr) {
+    auto *row = new QTreeWidgetItem(parent, {QString::fromStdString(name)});
+    if (editor) {
+        editor->setAccessibleName(row->text(DEVICE));
+        new WheelFilter(editor);
         row->treeWidget()->setItemWidget(row, VALUE, editor);
     }
     return row;
@@ -86,14 +101,6 @@ LoggedDevices::LoggedDevices() {
     setColumnWidth(DEVICE, 300);
     setSelectionMode(ExtendedSelection);
     setEditTriggers(NoEditTriggers);
-}
-
-// The wheel scrolls the list, and changes only the editor that has the focus.
-bool LoggedDevices::eventFilter(QObject *watched, QEvent *event) {
-    if (event->type() != QEvent::Wheel || static_cast<QWidget *>(watched)->hasFocus())
-        return QTreeWidget::eventFilter(watched, event);
-    event->ignore();
-    return true;
 }
 
 void LoggedDevices::add_device(const json &entry) {

@@ -18,7 +18,6 @@ public:
     nlohmann::json devices() const; // as entries of a configuration
 
 private:
-    bool eventFilter(QObject *watched, QEvent *event) override;
     void add_values(QTreeWidgetItem *device, const KindSpec &kind, const nlohmann::json &entry);
     void add_options(QTreeWidgetItem *device, const KindSpec &kind, const nlohmann::json &entry);
     QString uid_of(QTreeWidgetItem *device) const;

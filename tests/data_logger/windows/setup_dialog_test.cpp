@@ -111,13 +111,14 @@ TEST(SetupDialog, ChangesNothingByTheWay) {
     for (const auto *button : dialog.findChildren<QPushButton *>())
         EXPECT_FALSE(button->autoDefault()) << "Enter in a field presses " << button->text().toStdString();
 
-    dialog.devices()->add_device(light_entry("abc"));
-    const json devices = dialog.devices()->devices();
-    for (QWidget *editor : dialog.devices()->findChildren<QWidget *>()) {
-        QWheelEvent up({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(editor, &up);
+    LoggedDevices &list = *dialog.devices();
+    list.add_device(light_entry("abc"));
+    const json devices = list.devices();
+    for (QWidget *editor : list.viewport()->findChildren<QWidget *>()) {
+        QWheelEvent down({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(editor, &down);
     }
-    EXPECT_EQ(dialog.devices()->devices(), devices);
+    EXPECT_EQ(list.devices(), devices);
 }
 
 TEST(SetupDialog, LogsUntilItIsStopped) {
