@@ -176,8 +176,11 @@ void PlotWidget::show_in_key(size_t curve, PlotValue value) {
         return;
     const CurveConfig &config = configs_[curve];
     const QString text = config.value_formatter(value);
+    QWidget *item = key_items_[curve];
     // Both a label and a button have it.
-    key_items_[curve]->setProperty("text", config.title.isEmpty() ? text : config.title + ": " + text);
+    item->setProperty("text", config.title.isEmpty() ? text : config.title + ": " + text);
+    // Otherwise every new value would lay out the whole window again.
+    item->setFixedSize(item->sizeHint());
 }
 
 void PlotWidget::set_data(size_t curve, std::span<const double> x, std::span<const double> y) {
