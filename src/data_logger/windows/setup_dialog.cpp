@@ -110,6 +110,7 @@ QWidget *SetupDialog::make_data_tab() {
     table->setObjectName("table_data");
     table->setModel(samples_);
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    table->setWordWrap(false); // or long names end after their first word
     int column = 0;
     for (int width : {160, 170, 50, 110, 70, 100})
         table->setColumnWidth(column++, width);
