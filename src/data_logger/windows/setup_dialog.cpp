@@ -1,5 +1,6 @@
 #include "data_logger/windows/setup_dialog.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QHeaderView>
 #include <QMessageBox>
@@ -77,7 +78,13 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
     });
 
     auto *buttons = new QHBoxLayout;
-    button_start_ = add_button(buttons, "Start Logging", [this] { is_logging() ? stop_logging() : start_logging(); });
+    button_start_ = add_button(buttons, "Start Logging", [this] {
+        // Both may take seconds. Who clicks again meanwhile doesn't want the opposite.
+        button_start_->blockSignals(true);
+        is_logging() ? stop_logging() : start_logging();
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        button_start_->blockSignals(false);
+    });
     buttons->addStretch();
     add_button(buttons, "Load Config", [this] { load_config(); });
     add_button(buttons, "Save Config", [this] { save_config(); });
