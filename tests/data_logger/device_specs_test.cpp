@@ -224,7 +224,7 @@ TEST_F(DeviceSpecsTest, RefusesValuesThatMeanNothing) {
     EXPECT_EQ(try_to_read<QuorbletGPS>("Altitude"), "No 3D fix");
 
     simulator.unplug("abc");
-    simulator.plug<QuorbletIndustrialPTC>("abc");
+    simulator.plug<QuorbletIndustrialPTC>("abc").set("is_sensor_connected", false);
     EXPECT_EQ(try_to_read<QuorbletIndustrialPTC>("Resistance"), "No sensor");
 
     simulator.unplug("abc");
