@@ -12,6 +12,7 @@
 #include <QUrl>
 
 #include "core/async_call.h"
+#include "core/callback_emulator.h"
 #include "core/inventory.h"
 #include "core/resources.h"
 #include "core/settings.h"
@@ -336,6 +337,7 @@ void MainWindow::shut_down() {
     set_host_infos(setup_page_->host_fields->host_infos());
     connection_.do_disconnect();
     async_stop_thread();
+    CallbackEmulator::join_all();
     update_search_ = nullptr;
 }
 

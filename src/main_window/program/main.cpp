@@ -3,6 +3,7 @@
 
 #include <QSplashScreen>
 
+#include "bindings/ip_connection.h"
 #include "core/exception_reporter.h"
 #include "core/log.h"
 #include "core/settings.h"
@@ -52,6 +53,7 @@ int main(int argc, char **argv) {
     std::optional<ExceptionReporter> reporter;
     if (!texts.contains("--no-error-reporter"))
         reporter.emplace(texts);
+    IPConnection::set_exception_hook(report_current_exception);
     try {
         return run(argc, arguments.data());
     } catch (...) {
