@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include "core/latin1.h"
 #include "core/numbers.h"
 #include "plugin_system/plugins/master/port_edit.h"
 #include "widgets/address_edit.h"
@@ -110,7 +111,7 @@ void Ethernet::read_all() {
                   [this](const QuorbMaster::EthernetStatus &status) {
                       show_addresses(status);
                       mac_address_->set_address(status.mac_address);
-                      hostname_->setText(QString::fromStdString(status.hostname));
+                      hostname_->setText(from_latin1(status.hostname));
                   });
     if (has_websockets_) {
         read_settings([master = master] { return master.get_ethernet_websocket_configuration(); },
@@ -119,7 +120,7 @@ void Ethernet::read_all() {
                           websocket_connections_->setValue(configuration.sockets);
                       });
         read_settings([master = master] { return master.get_ethernet_authentication_secret(); },
-                      [this](const std::string &secret) { secret_->set_secret(QString::fromStdString(secret)); });
+                      [this](const std::string &secret) { secret_->set_secret(from_latin1(secret)); });
     }
     tab.read_every(
         10'000, [master = master] { return master.get_ethernet_status(); },
