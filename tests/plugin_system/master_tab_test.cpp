@@ -16,7 +16,7 @@ using testing::IsEmpty;
 
 namespace {
 
-using Call = std::pair<std::string, json>; // function and values
+using Call = TabBench::Call;
 
 const QString SAVED =
     "Successfully saved configuration.\nNew configuration will be used after reset of the Master Quorb.";
@@ -25,7 +25,6 @@ class MasterTab : public testing::Test {
 protected:
     void plug(const std::array<uint8_t, 3> &firmware = {2, 4, 10}) {
         master = &bench.simulator.plug<QuorbMaster>("abc", {.firmware = firmware, .hardware = {2, 1, 0}});
-        seen_ = 0;
     }
 
     void plug_with(int extension_type, const std::array<uint8_t, 3> &firmware = {2, 4, 10}) {
@@ -77,24 +76,12 @@ protected:
         return text;
     }
 
-    // What the device was told since the last time.
-    std::vector<Call> take_written() {
-        std::vector<Call> calls;
-        const std::vector<Request> requests = master->requests();
-        for (; seen_ < requests.size(); ++seen_) {
-            if (!requests[seen_].response_expected)
-                calls.emplace_back(requests[seen_].function, requests[seen_].values);
-        }
-        return calls;
-    }
+    std::vector<Call> take_written() { return bench.take_written(*master); }
 
     TabBench bench;
     SimulatedDevice *master = nullptr;
     PluginBase *tab = nullptr;
     int enumeration_type = IPConnection::ENUMERATION_TYPE_AVAILABLE;
-
-private:
-    size_t seen_ = 0;
 };
 
 std::vector<Call> numbered(const std::string &function, const std::vector<int> &addresses) {
@@ -245,6 +232,18 @@ TEST_F(MasterTab, SavesNothingThatItHasNotRead) {
             bench.simulator.unplug("abc");
         }
     }
+}
+
+TEST_F(MasterTab, AsksAgainForWhatWasNotAnswered) {
+    plug_with(QuorbMaster::EXTENSION_TYPE_RS485);
+    master->misbehave({.error_code = 3}, "get_rs485_configuration");
+    open();
+    EXPECT_FALSE(can_save());
+    master->misbehave({});
+    tab->stop_plugin();
+    tab->start_plugin();
+    bench.finish_calls();
+    EXPECT_TRUE(can_save());
 }
 
 TEST_F(MasterTab, ChibiOffersTheChannelsOfTheBand) {
@@ -405,6 +404,19 @@ TEST_F(MasterTab, EthernetSavesWhatItShows) {
         get_main_window()->remove_device_tab("abc");
         bench.simulator.unplug("abc");
     }
+}
+
+TEST_F(MasterTab, EthernetKeepsAStaticAddressThatIsNotInUseYet) {
+    plug_with(QuorbMaster::EXTENSION_TYPE_ETHERNET);
+    json configuration = master->get("get_ethernet_configuration"), status = master->get("get_ethernet_status");
+    configuration["connection"] = QuorbMaster::ETHERNET_CONNECTION_STATIC_IP;
+    configuration["ip"] = {10, 0, 0, 5};
+    status["ip"] = {192, 168, 0, 9};
+    master->set("get_ethernet_configuration", configuration);
+    master->answer("get_ethernet_status", [status] { return status; });
+    open();
+    EXPECT_EQ(save(), SAVED);
+    EXPECT_EQ(take_written()[0].second["ip"], json({10, 0, 0, 5}));
 }
 
 TEST_F(MasterTab, EthernetChecksTextsBeforeItWrites) {

@@ -9,7 +9,7 @@ using testing::ElementsAreArray;
 
 namespace {
 
-using Call = std::pair<std::string, json>; // function and values
+using Call = TabBench::Call;
 
 // What a user does in the tab, and what the device is told.
 struct Change {
@@ -230,18 +230,6 @@ void change(QWidget *tab, const Change &change) {
     }
 }
 
-// The calls that configure the device, since the last time.
-std::vector<Call> take_written(SimulatedDevice &device, size_t &seen) {
-    std::vector<Call> calls;
-    const std::vector<Request> requests = device.requests();
-    for (; seen < requests.size(); ++seen) {
-        const FunctionInfo *function = device.device_class().find_function(requests[seen].function);
-        if (function->response.empty() && function->name != "set_status_led_config")
-            calls.emplace_back(requests[seen].function, requests[seen].values);
-    }
-    return calls;
-}
-
 class MeasuringTabs : public testing::TestWithParam<MeasuringCase> {};
 
 } // namespace
@@ -256,14 +244,13 @@ TEST_P(MeasuringTabs, ShowAndConfigureTheDevice) {
 
     expect_shown(tab, c.shown);
 
-    size_t seen = 0;
     bench.finish_calls();
-    EXPECT_THAT(take_written(device, seen), ElementsAreArray(c.written_at_start));
+    EXPECT_THAT(bench.take_written(device), ElementsAreArray(c.written_at_start));
     for (const Change &user_change : c.changes) {
         SCOPED_TRACE(user_change.control);
         change(tab, user_change);
         bench.finish_calls();
-        EXPECT_THAT(take_written(device, seen), ElementsAreArray(user_change.written));
+        EXPECT_THAT(bench.take_written(device), ElementsAreArray(user_change.written));
         expect_shown(tab, user_change.shown);
     }
 }

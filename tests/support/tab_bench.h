@@ -90,6 +90,20 @@ public:
         return requests[seen++].values;
     }
 
+    // What configured the device since the last time. Its status LED is set by every tab that starts.
+    using Call = std::pair<std::string, json>; // function and values
+    std::vector<Call> take_written(SimulatedDevice &device) {
+        std::vector<Call> calls;
+        size_t &seen = seen_[{&device, ""}];
+        const std::vector<Request> requests = device.requests();
+        for (; seen < requests.size(); ++seen) {
+            const FunctionInfo *function = device.device_class().find_function(requests[seen].function);
+            if (function->response.empty() && function->name != "set_status_led_config")
+                calls.emplace_back(requests[seen].function, requests[seen].values);
+        }
+        return calls;
+    }
+
     Simulator simulator;
     IPConnection ipcon;
     PluginManager manager;

@@ -101,15 +101,23 @@ void Ethernet::add_form() {
     }
 }
 
+template <class T> void Ethernet::show_addresses(const T &addresses) {
+    ip_->set_address(addresses.ip);
+    subnet_mask_->set_address(addresses.subnet_mask);
+    gateway_->set_address(addresses.gateway);
+}
+
 void Ethernet::read_all() {
     read_settings([master = master] { return master.get_ethernet_configuration(); },
                   [this](const QuorbMaster::EthernetConfiguration &configuration) {
                       address_->setCurrentIndex(configuration.connection);
+                      if (configuration.connection == QuorbMaster::ETHERNET_CONNECTION_STATIC_IP)
+                          show_addresses(configuration);
                       port_->set_port(configuration.port);
                   });
     read_settings([master = master] { return master.get_ethernet_status(); },
                   [this](const QuorbMaster::EthernetStatus &status) {
-                      show_addresses(status);
+                      show_obtained_addresses(status);
                       mac_address_->set_address(status.mac_address);
                       hostname_->setText(from_latin1(status.hostname));
                   });
@@ -125,18 +133,16 @@ void Ethernet::read_all() {
     tab.read_every(
         10'000, [master = master] { return master.get_ethernet_status(); },
         [this](const QuorbMaster::EthernetStatus &status) {
-            // Only addresses that were obtained change by themselves. The others may be what the user is typing.
-            if (address_->currentIndex() == QuorbMaster::ETHERNET_CONNECTION_DHCP)
-                show_addresses(status);
+            show_obtained_addresses(status);
             rx_count_->setText(QString::number(status.rx_count));
             tx_count_->setText(QString::number(status.tx_count));
         });
 }
 
-void Ethernet::show_addresses(const QuorbMaster::EthernetStatus &status) {
-    ip_->set_address(status.ip);
-    subnet_mask_->set_address(status.subnet_mask);
-    gateway_->set_address(status.gateway);
+// The status has the addresses in use. A static one may be newer than those, or what the user is typing.
+void Ethernet::show_obtained_addresses(const QuorbMaster::EthernetStatus &status) {
+    if (address_->currentIndex() == QuorbMaster::ETHERNET_CONNECTION_DHCP)
+        show_addresses(status);
 }
 
 std::function<bool()> Ethernet::prepare_save() const {

@@ -24,7 +24,8 @@ public:
 private:
     void add_form();
     void read_all();
-    void show_addresses(const QuorbMaster::EthernetStatus &status);
+    void show_obtained_addresses(const QuorbMaster::EthernetStatus &status);
+    template <class T> void show_addresses(const T &addresses); // of a status or a configuration
     std::function<bool()> prepare_save() const override;
 
     const bool has_websockets_; // and authentication, which came with them

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <utility>
 
 #include <QPushButton>
@@ -39,9 +40,17 @@ private:
 
 template <class Read, class Show> void ExtensionPage::read_settings(Read read, Show show) {
     ++unanswered_;
-    tab.queue(std::move(read), [this, show = std::move(show)](const auto &settings) {
-        show(settings);
-        save_button->setEnabled(--unanswered_ == 0);
+    const auto answered = std::make_shared<bool>(false);
+    // Each time that the tab is shown, until the device has answered.
+    connect(&tab, &PluginBase::started, this, [this, read = std::move(read), show = std::move(show), answered] {
+        if (*answered)
+            return;
+        tab.queue(read, [this, show, answered](const auto &settings) {
+            if (std::exchange(*answered, true))
+                return;
+            show(settings);
+            save_button->setEnabled(--unanswered_ == 0);
+        });
     });
 }
 
