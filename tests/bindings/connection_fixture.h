@@ -3,6 +3,7 @@
 #include "scripted_peer.h"
 
 #include "bindings/connection_core.h"
+#include "support/errors.h"
 
 #include <gmock/gmock.h>
 
@@ -21,24 +22,6 @@ inline const Event CLOSED_BY_PEER{"disconnected", IPConnection::DISCONNECT_REASO
 
 template <class Call> auto in_background(Call call) {
     return std::async(std::launch::async, call);
-}
-
-template <class Call> int error_of(Call call) {
-    try {
-        call();
-    } catch (const Error &error) {
-        return error.value;
-    }
-    return 0;
-}
-
-template <class Call> std::string message_of(Call call) {
-    try {
-        call();
-    } catch (const std::exception &exception) {
-        return exception.what();
-    }
-    return "";
 }
 
 // The sequence number depends on what else was sent.

@@ -1,4 +1,5 @@
 #include "bindings/streaming.h"
+#include "support/errors.h"
 
 #include <gmock/gmock.h>
 
@@ -17,15 +18,6 @@ Data make_data(int size) {
     Data data(size_t(size), 0);
     std::iota(data.begin(), data.end(), uint8_t(1));
     return data;
-}
-
-template <class Call> std::string error_of(Call call) {
-    try {
-        call();
-    } catch (const Error &error) {
-        return error.what();
-    }
-    return "no error";
 }
 
 struct Stream : testing::Test {
@@ -70,11 +62,11 @@ TEST_F(StreamWrite, EmptyDataIsOneChunkWithoutTheLock) {
 }
 
 TEST_F(StreamWrite, RefusesTooMuchDataBeforeSending) {
-    EXPECT_EQ(error_of([&] { write(make_data(65536)); }), "Pixels can be at most 65535 items long (-9)");
+    EXPECT_EQ(message_of([&] { write(make_data(65536)); }), "Pixels can be at most 65535 items long (-9)");
     EXPECT_THAT(sent, IsEmpty());
     write(make_data(65535));
     EXPECT_EQ(sent.back().offset, 65532);
-    EXPECT_EQ(error_of([] { streaming::pad<15>("Data", make_data(16)); }), "Data can be at most 15 items long (-9)");
+    EXPECT_EQ(message_of([] { streaming::pad<15>("Data", make_data(16)); }), "Data can be at most 15 items long (-9)");
 }
 
 TEST_F(StreamWrite, CountingStopsWhenTheDeviceAcceptsLess) {
@@ -123,19 +115,19 @@ TEST_F(StreamRead, GathersChunksUpToTheLatestLength) {
 TEST_F(StreamRead, ReadsALostTransferToItsEndSoThatTheNextOneSucceeds) {
     const std::string out_of_sync = "Pixels stream is out-of-sync (-12)";
     replies = {{12, 4}, {12, 8}, {5, 0}, {5, 4}};
-    EXPECT_EQ(error_of([&] { read(); }), out_of_sync);
+    EXPECT_EQ(message_of([&] { read(); }), out_of_sync);
     EXPECT_EQ(read(), make_data(5));
     EXPECT_EQ(calls, 4u);
 
     calls = 0;
     replies = {{8, 0}, {8, 0}, {8, 4}, {4, 0}};
-    EXPECT_EQ(error_of([&] { read(); }), out_of_sync);
+    EXPECT_EQ(message_of([&] { read(); }), out_of_sync);
     EXPECT_EQ(read(), make_data(4));
 }
 
 TEST_F(StreamRead, GivesUpOnADeviceThatRepeatsAChunkForEver) {
     replies = {{65535, 0}};
-    EXPECT_EQ(error_of([&] { read(); }), "Pixels stream is out-of-sync (-12)");
+    EXPECT_EQ(message_of([&] { read(); }), "Pixels stream is out-of-sync (-12)");
     EXPECT_LE(calls, 2u + 65536 / 4);
     EXPECT_TRUE(mutex.try_lock());
     mutex.unlock();
@@ -152,7 +144,7 @@ TEST_F(StreamRead, FixedLengthDataMayBeMissing) {
 
     calls = 0;
     replies = {{10, 0}, {10, 65535}};
-    EXPECT_EQ(error_of([&] { streaming::read_fixed("Image", lock(), next()); }), "Image stream is out-of-sync (-12)");
+    EXPECT_EQ(message_of([&] { streaming::read_fixed("Image", lock(), next()); }), "Image stream is out-of-sync (-12)");
     EXPECT_EQ(calls, 2u);
 }
 

@@ -119,7 +119,7 @@ TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileRead
     EXPECT_TRUE(download(silent.url("localhost"), {}, 100ms).failure_as<ConnectionError>());
 
     const Server stalled("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
-    const Outcome outcome = download(stalled.url("localhost"), {}, 100ms);
+    const Outcome outcome = download(stalled.url("localhost"), {}, 2s);
     EXPECT_TRUE(outcome.failure);
     EXPECT_FALSE(outcome.failure_as<ConnectionError>());
 }

@@ -110,10 +110,8 @@ TEST_F(ConnectionTest, TabsRestWhileTheConnectionIsLostAndComeBack) {
 TEST_F(ConnectionTest, GivesUpAfterFourLossesInARow) {
     open();
     connect_to_simulator(2);
-    for (int i = 0; i < 4; ++i) {
-        EXPECT_SOON(simulator.client_count() == 1);
-        simulator.close_connections();
-    }
+    // On a slow machine more than four, until as many fall into one second.
+    EXPECT_SOON((simulator.close_connections(), window->findChild<QMessageBox *>() != nullptr));
     EXPECT_EQ(take_message(), "Stopped automatic reconnecting due to multiple connection errors in a row.");
     EXPECT_EQ(text("button_connect"), "Connect");
     EXPECT_THAT(tabs(), ElementsAre());

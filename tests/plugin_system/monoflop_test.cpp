@@ -57,23 +57,24 @@ TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
     tab.start_plugin();
     bench.finish_calls();
 
-    tab.times[2]->setValue(300);
+    tab.times[2]->setValue(1500);
     tab.monoflop->trigger(2);
     EXPECT_TRUE(tab.monoflop->active(2));
     EXPECT_FALSE(tab.times[2]->isEnabled());
-    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 300}}));
-    EXPECT_TRUE(bench.wait_for([&] { return tab.times[2]->value() < 300; })) << "it counts down";
+    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 1500}}));
+    EXPECT_TRUE(bench.wait_for([&] { return tab.times[2]->value() < 1500; })) << "it counts down";
 
     // Triggering again starts with the time that was set, not with what remains of it.
     tab.monoflop->trigger(2);
-    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 300}}));
+    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 1500}}));
 
     EXPECT_TRUE(bench.wait_for([&] { return !tab.monoflop->active(2); }));
-    EXPECT_EQ(tab.times[2]->value(), 300);
+    EXPECT_EQ(tab.times[2]->value(), 1500);
     EXPECT_TRUE(tab.times[2]->isEnabled());
     EXPECT_EQ(tab.changes.first(), "2: 1");
     EXPECT_EQ(tab.changes.last(), "2: 0");
     tab.stop_plugin();
+    bench.finish_calls();
     const size_t polls = device.requests("get_monoflop").size();
     QTest::qWait(120);
     EXPECT_EQ(device.requests("get_monoflop").size(), polls);

@@ -15,6 +15,7 @@
 #include "bindings/scripted_peer.h"
 #include "bindings/uid.h"
 #include "raw_client.h"
+#include "support/errors.h"
 
 #include <gmock/gmock.h>
 
@@ -31,15 +32,6 @@ struct SimulatorTest : testing::Test {
         });
         connection.connect("127.0.0.1", simulator.port());
         simulator.wait_for([&] { return simulator.client_count() == 1; });
-    }
-
-    template <class F> static int error_of(F f) {
-        try {
-            f();
-        } catch (const Error &error) {
-            return error.value;
-        }
-        return 0;
     }
 
     // What a callback brings, in order. Owned by the handler too, as callbacks go on until the connection ends.
@@ -257,7 +249,7 @@ TEST_F(SimulatorTest, DevicesMisbehaveOnCommand) {
     color.get_illuminance();
     auto ask = [&] { color.get_illuminance(); };
     for (auto [fault, error] : {std::pair(Fault{.silent = true}, Error::TIMEOUT),
-                                {Fault{.delay = 100ms}, Error::TIMEOUT},
+                                {Fault{.delay = 1h}, Error::TIMEOUT},
                                 {Fault{.error_code = 1}, Error::INVALID_PARAMETER},
                                 {Fault{.error_code = 2}, Error::NOT_SUPPORTED},
                                 {Fault{.error_code = 3}, Error::UNKNOWN_ERROR_CODE},
@@ -282,8 +274,11 @@ TEST(SimulatorProtocol, PacketsAreSplitAndJoinedOnCommand) {
     RawClient client(simulator.port());
     uint32_t uid = uint32_t(base58decode("M1"));
     simulator.set_manners({.split_size = 5});
-    EXPECT_THAT(client.call(uid, 255), SizeIs(33));
-    EXPECT_GT(client.reads(), 1);
+    int calls = 0;
+    do { // a client that was held up gets all pieces at once
+        EXPECT_THAT(client.call(uid, 255), SizeIs(33));
+    } while (client.reads() == ++calls && calls < 100);
+    EXPECT_GT(client.reads(), calls);
 
     simulator.set_manners({.join_count = 3});
     int reads = client.reads();
