@@ -40,20 +40,16 @@ Simulator::~Simulator() {
     loop_.stop();
 }
 
-const DeviceClass &Simulator::find_kind(int identifier) {
+const DeviceClass &Simulator::find_kind(std::string_view name) {
     for (const DeviceClass *kind : device_classes()) {
-        if (kind->identifier == identifier)
+        if (kind->url_part == name)
             return *kind;
     }
-    throw std::invalid_argument("No device kind " + std::to_string(identifier));
+    throw std::invalid_argument("There is no device kind " + std::string(name));
 }
 
 SimulatedDevice &Simulator::plug(std::string_view kind, const std::string &uid, const Placement &placement) {
-    for (const DeviceClass *device_class : device_classes()) {
-        if (device_class->url_part == kind)
-            return plug(*device_class, uid, placement);
-    }
-    throw std::invalid_argument("No device kind " + std::string(kind));
+    return plug(find_kind(kind), uid, placement);
 }
 
 SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid, const Placement &placement) {

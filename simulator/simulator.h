@@ -35,10 +35,13 @@ public:
 
     // Connects a device and announces it. It stays valid as long as the simulator, even after it was unplugged.
     template <class Class> SimulatedDevice &plug(const std::string &uid, const Placement &placement = {}) {
-        return plug(find_kind(Class::DEVICE_IDENTIFIER), uid, placement);
+        return plug(*find_device_class(Class::DEVICE_IDENTIFIER), uid, placement);
     }
     SimulatedDevice &plug(std::string_view kind, const std::string &uid, const Placement &placement = {});
     SimulatedDevice &plug(const DeviceClass &kind, const std::string &uid, const Placement &placement = {});
+
+    // By the short name, such as "temperature_v2". Throws for one that there isn't.
+    static const DeviceClass &find_kind(std::string_view name);
 
     // Takes a device away, with everything that is plugged into it.
     void unplug(const std::string &uid);
@@ -76,8 +79,6 @@ private:
 
         Request decode() const;
     };
-
-    static const DeviceClass &find_kind(int identifier);
 
     void receive(PacketServer::Client &client, std::span<const uint8_t> packet);
     void authenticate(PacketServer::Client &client, std::span<const uint8_t> packet);

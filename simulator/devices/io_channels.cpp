@@ -14,32 +14,37 @@ json compare(const json &now, const json &last) {
     return changes;
 }
 
-void report_periodically(SimulatedDevice &device, const std::string &name, const json &configuration,
+// As the getter of the configuration says, which a reset sets back.
+void report_periodically(SimulatedDevice &device, const std::string &getter, const json &arguments,
                          std::function<json()> read, std::function<void(json changes, json levels)> report) {
+    const std::string name = getter + arguments.dump();
+    const json configuration = device.get(getter, arguments);
     if (configuration["period"] == 0)
         return device.cancel(name);
-    device.every(name, milliseconds(configuration["period"].get<int64_t>()),
-                 [=, only_changes = configuration["value_has_to_change"] == true, last = json()]() mutable {
-                     json levels = read();
-                     if (!only_changes || levels != last)
-                         report(compare(levels, last), levels);
-                     last = levels;
-                 });
+    device.every(name, milliseconds(configuration["period"].get<int64_t>()), [=, &device, last = json()]() mutable {
+        const json now = device.get(getter, arguments);
+        if (now["period"] == 0)
+            return;
+        json levels = read();
+        if (now["value_has_to_change"] == false || levels != last)
+            report(compare(levels, last), levels);
+        last = levels;
+    });
 }
 
 void equip_input_callbacks(SimulatedDevice &device) {
     device.on("set_input_value_callback_configuration", [&](const json &configuration) {
         int channel = configuration["channel"];
         report_periodically(
-            device, "input " + std::to_string(channel), configuration,
+            device, "get_input_value_callback_configuration", channel,
             [=, &device] { return device.get("get_value").at(size_t(channel)); },
             [=, &device](json changed, json level) {
                 device.callback("CALLBACK_INPUT_VALUE", {channel, changed, level});
             });
     });
-    device.on("set_all_input_value_callback_configuration", [&](const json &configuration) {
+    device.on("set_all_input_value_callback_configuration", [&] {
         report_periodically(
-            device, "inputs", configuration, [&] { return device.get("get_value"); },
+            device, "get_all_input_value_callback_configuration", nullptr, [&] { return device.get("get_value"); },
             [&](json changes, json levels) {
                 device.callback("CALLBACK_ALL_INPUT_VALUE", {changes, levels});
             });

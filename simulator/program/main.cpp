@@ -27,25 +27,17 @@ constexpr std::string_view DEFAULT_KINDS[] = {
     "master", "thermocouple_v2",  "uv_light_v2",     "co2_v2",
 };
 
-const DeviceClass &find_kind(std::string_view name) {
-    for (const DeviceClass *kind : device_classes()) {
-        if (kind->url_part == name)
-            return *kind;
-    }
-    throw std::invalid_argument("There is no device kind " + std::string(name));
-}
-
 // Puts devices together as people do: boards on top of each other, modules into the ports of the last one.
 class Builder {
 public:
     explicit Builder(Simulator &simulator) : simulator_(simulator) {}
 
     void add(std::string_view name) {
-        const DeviceClass &kind = find_kind(name);
+        const DeviceClass &kind = Simulator::find_kind(name);
         if (!kind.class_name.starts_with("Quorblet"))
             return add_board(kind);
         if (free_ports_.empty())
-            add_board(find_kind("master"));
+            add_board(Simulator::find_kind("master"));
         // The module in port b of the second board is "b2".
         simulator_.plug(kind, free_ports_.front() + number_, {.parent = board_, .position = free_ports_.front()});
         free_ports_.erase(0, 1);
