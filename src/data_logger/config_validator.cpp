@@ -197,26 +197,34 @@ void ConfigValidator::validate_host_of_device(const json &device, const std::str
         report_error(R"(Host of device "{0}" is unknown: {1})", uid, text(*host));
 }
 
-void ConfigValidator::validate_values(const json &device, const std::string &uid, const KindSpec &kind) {
-    auto values = check(device, "values", &json::is_object, R"(Device "{0}" has no values)",
-                        R"("values" of device "{0}" is not a dict)", uid);
-    if (!values)
+// Values and options alike: an object for each that the kind has.
+template <class Spec, class Validate>
+void ConfigValidator::validate_members(const json &device, const std::string &uid, const char *key, const char *title,
+                                       const std::vector<Spec> &specs, Validate validate) {
+    auto members = check(device, key, &json::is_object, R"(Device "{0}" has no {1})",
+                         R"("{1}" of device "{0}" is not a dict)", uid, std::string(key));
+    if (!members)
         return;
-    if (values->empty())
-        return report_error(R"("values" of device "{0}" is empty)", uid);
-    for (const ValueSpec &spec : kind.values) {
-        auto value = check(*values, spec.name.c_str(), &json::is_object, R"(Value "{0}" of device "{1}" is missing)",
-                           R"(Value "{0}" of device "{1}" is not a dict)", spec.name, uid);
-        if (!value)
-            continue;
+    if (members->empty())
+        return report_error(R"("{1}" of device "{0}" is empty)", uid, std::string(key));
+    for (const Spec &spec : specs) {
+        if (auto member =
+                check(*members, spec.name.c_str(), &json::is_object, R"({2} "{0}" of device "{1}" is missing)",
+                      R"({2} "{0}" of device "{1}" is not a dict)", spec.name, uid, std::string(title)))
+            validate(*member, spec);
+    }
+}
+
+void ConfigValidator::validate_values(const json &device, const std::string &uid, const KindSpec &kind) {
+    validate_members(device, uid, "values", "Value", kind.values, [&](const json &value, const ValueSpec &spec) {
         auto interval =
-            check(*value, "interval", &json::is_number, R"(Value "{0}" of device "{1}" has no interval)",
+            check(value, "interval", &json::is_number, R"(Value "{0}" of device "{1}" has no interval)",
                   R"(Interval of value "{0}" of device "{1}" is neiter an int nor a float)", spec.name, uid);
         if (interval && interval->get<double>() < 0)
             report_error(R"(Interval of value "{0}" of device "{1}" is ouf-of-range)", spec.name, uid);
         if (!spec.subvalues.empty())
-            validate_subvalues(*value, uid, spec);
-    }
+            validate_subvalues(value, uid, spec);
+    });
 }
 
 void ConfigValidator::validate_subvalues(const json &value, const std::string &uid, const ValueSpec &spec) {
@@ -231,22 +239,12 @@ void ConfigValidator::validate_subvalues(const json &value, const std::string &u
 }
 
 void ConfigValidator::validate_options(const json &device, const std::string &uid, const KindSpec &kind) {
-    auto options = check(device, "options", &json::is_object, R"(Device "{0}" has no options)",
-                         R"("options" of device "{0}" is not a dict)", uid);
-    if (!options)
-        return;
-    if (options->empty())
-        return report_error(R"("options" of device "{0}" is empty)", uid);
-    for (const OptionSpec &spec : kind.options) {
-        auto option = check(*options, spec.name.c_str(), &json::is_object, R"(Option "{0}" of device "{1}" is missing)",
-                            R"(Option "{0}" of device "{1}" is not a dict)", spec.name, uid);
-        if (!option)
-            continue;
-        if (const json *value = find(*option, "value"))
+    validate_members(device, uid, "options", "Option", kind.options, [&](const json &option, const OptionSpec &spec) {
+        if (const json *value = find(option, "value"))
             validate_option(*value, uid, spec);
         else
             report_error(R"(Option "{0}" of device "{1}" has no value)", spec.name, uid);
-    }
+    });
 }
 
 void ConfigValidator::validate_option(const json &value, const std::string &uid, const OptionSpec &spec) {

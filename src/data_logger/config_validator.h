@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include <nlohmann/json.hpp>
 
 // Finds every fault of a configuration and reports it in the event log. Adds two members that may be missing.
@@ -16,6 +19,9 @@ private:
     void validate_devices();
     void validate_device(const nlohmann::json &device);
     void validate_host_of_device(const nlohmann::json &device, const std::string &uid);
+    template <class Spec, class Validate>
+    void validate_members(const nlohmann::json &device, const std::string &uid, const char *key, const char *title,
+                          const std::vector<Spec> &specs, Validate validate);
     void validate_values(const nlohmann::json &device, const std::string &uid, const struct KindSpec &kind);
     void validate_subvalues(const nlohmann::json &value, const std::string &uid, const struct ValueSpec &spec);
     void validate_options(const nlohmann::json &device, const std::string &uid, const struct KindSpec &kind);

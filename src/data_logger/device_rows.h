@@ -133,14 +133,15 @@ auto value(const std::string &name, Getter getter, std::vector<Subvalue> subvalu
 
 std::vector<Subvalue> numbered_subvalues(const std::string &pattern, int count);
 
-// One value for each channel, counted from 0. The getter is a lambda that takes the device and the channel; a unit or
+// One value for each channel, counted from 0. The getter takes the channel, or is a lambda that takes the
+// device and the channel; a unit or
 // subvalues may follow, as for value().
 template <class Getter, class... Rest>
 auto value_series(const std::string &pattern, int count, Getter getter, const Rest &...rest) {
     using D = typename Call<Getter>::Class;
     Values<D> values;
     for (int i = 0; i < count; ++i) {
-        auto get = [getter, i](const D &device) { return getter(device, i); };
+        auto get = [getter, i](const D &device) { return std::invoke(getter, device, i); };
         values = values + value(numbered(pattern, i), get, rest...);
     }
     return values;

@@ -81,6 +81,10 @@ template <class D> static KindSpec rotary_encoder() {
     });
 }
 
+template <class D> static KindSpec leds() {
+    return kind<D>({value("Supply Voltage", &D::get_supply_voltage, "mV"), chip_temperature()});
+}
+
 // What people turn, press and read.
 std::vector<KindSpec> control_specs() {
     return {
@@ -95,11 +99,8 @@ std::vector<KindSpec> control_specs() {
             value("Position", &QuorbletJoystickV2::get_position, {"X", "Y"}),
             value("Pressed", &QuorbletJoystickV2::is_pressed),
         }),
-        kind<QuorbletLEDStrip>({value("Supply Voltage", &QuorbletLEDStrip::get_supply_voltage, "mV")}),
-        kind<QuorbletLEDStripV2>({
-            value("Supply Voltage", &QuorbletLEDStripV2::get_supply_voltage, "mV"),
-            chip_temperature(),
-        }),
+        leds<QuorbletLEDStrip>(),
+        leds<QuorbletLEDStripV2>(),
         poti<QuorbletLinearPoti>(),
         poti_v2<QuorbletLinearPotiV2>(),
         kind<QuorbletMotorizedLinearPoti>({
@@ -119,10 +120,7 @@ std::vector<KindSpec> control_specs() {
             value("Button State", &QuorbletRGBLEDButton::get_button_state),
             chip_temperature(),
         }),
-        kind<QuorbletRGBLEDMatrix>({
-            value("Supply Voltage", &QuorbletRGBLEDMatrix::get_supply_voltage, "mV"),
-            chip_temperature(),
-        }),
+        leds<QuorbletRGBLEDMatrix>(),
         rotary_encoder<QuorbletRotaryEncoder>(),
         rotary_encoder<QuorbletRotaryEncoderV2>(),
         poti<QuorbletRotaryPoti>(),

@@ -49,6 +49,11 @@ template <class D> static KindSpec ambient_light(int unlimited_range, const char
                                    integration_time))});
 }
 
+template <class D> static Settings<D> reference_air_pressure() {
+    return setting(&D::set_reference_air_pressure,
+                   integer("Reference Air Pressure", 10'000, 1'200'000, 1'013'250, " hPa/1000"));
+}
+
 static KindSpec barometer() {
     using D = QuorbletBarometer;
     return kind<D>(
@@ -58,8 +63,7 @@ static KindSpec barometer() {
             chip_temperature("°C/100"),
         },
         {
-            setting(&D::set_reference_air_pressure,
-                    integer("Reference Air Pressure", 10'000, 1'200'000, 1'013'250, " hPa/1000")),
+            reference_air_pressure<D>(),
             setting(&D::set_averaging, integer("Moving Average Length (Air Pressure)", 0, 25, 25),
                     integer("Average Length (Air Pressure)", 0, 10, 10),
                     integer("Average Length (Temperature)", 0, 255, 10)),
@@ -76,8 +80,7 @@ static KindSpec barometer_v2() {
             chip_temperature(),
         },
         {
-            setting(&D::set_reference_air_pressure,
-                    integer("Reference Air Pressure", 10'000, 1'200'000, 1'013'250, " hPa/1000")),
+            reference_air_pressure<D>(),
             setting(&D::set_moving_average_configuration, integer("Moving Average Length (Air Pressure)", 1, 1000, 100),
                     integer("Moving Average Length (Temperature)", 1, 1000, 100)),
             setting(&D::set_sensor_configuration,

@@ -105,14 +105,21 @@ template <class D> static KindSpec io_v2(int channels, const char *edge_channel)
 
 static KindSpec industrial_counter() {
     using D = QuorbletIndustrialCounter;
-    auto get_signal_data = [](const D &device, int channel) { return device.get_signal_data(channel); };
     const std::vector<Subvalue> signal_data = {
         {"Duty Cycle", "1/100%"}, {"Period", "ns"}, {"Frequency", "mHz"}, {"Value"}};
     return kind<D>({
         value("Count", &D::get_all_counter, numbered_subvalues("Channel{}", 4)),
-        value_series("Signal Data (Channel{})", 4, get_signal_data, signal_data),
+        value_series("Signal Data (Channel{})", 4, &D::get_signal_data, signal_data),
         chip_temperature(),
     });
+}
+
+template <class D> static KindSpec relays(const char *name, int count) {
+    return kind<D>({channel_values<D>(name, count), chip_temperature()});
+}
+
+template <class D> static KindSpec solid_state_relay() {
+    return kind<D>({value("State", &D::get_state), chip_temperature()});
 }
 
 // Inputs, outputs, relays and counters.
@@ -122,30 +129,18 @@ std::vector<KindSpec> io_specs() {
         industrial_counter(),
         industrial_digital_in_4(),
         industrial_digital_in_4_v2(),
-        kind<QuorbletIndustrialDualACRelay>({
-            channel_values<QuorbletIndustrialDualACRelay>("State", 2),
-            chip_temperature(),
-        }),
-        kind<QuorbletIndustrialDualRelay>({
-            channel_values<QuorbletIndustrialDualRelay>("State", 2),
-            chip_temperature(),
-        }),
+        relays<QuorbletIndustrialDualACRelay>("State", 2),
+        relays<QuorbletIndustrialDualRelay>("State", 2),
         kind<QuorbletIndustrialQuadRelay>({
             value("State", [](const QuorbletIndustrialQuadRelay &device) { return bits(device.get_value(), 4); },
                   {"Relay1", "Relay2", "Relay3", "Relay4"}),
         }),
-        kind<QuorbletIndustrialQuadRelayV2>({
-            channel_values<QuorbletIndustrialQuadRelayV2>("Value", 4),
-            chip_temperature(),
-        }),
+        relays<QuorbletIndustrialQuadRelayV2>("Value", 4),
         io16(),
         io_v2<QuorbletIO16V2>(16, "(Channel{})"),
         io4(),
         io_v2<QuorbletIO4V2>(4, "Channel{}"),
-        kind<QuorbletSolidStateRelay>({value("State", &QuorbletSolidStateRelay::get_state)}),
-        kind<QuorbletSolidStateRelayV2>({
-            value("State", &QuorbletSolidStateRelayV2::get_state),
-            chip_temperature(),
-        }),
+        solid_state_relay<QuorbletSolidStateRelay>(),
+        solid_state_relay<QuorbletSolidStateRelayV2>(),
     };
 }

@@ -254,6 +254,10 @@ template <class D> static KindSpec load_cell(int longest_average) {
         });
 }
 
+template <class D> static KindSpec motion_detector() {
+    return kind<D>({value("Motion Detected", &D::get_motion_detected), chip_temperature()});
+}
+
 // Movement, position, distance and weight.
 std::vector<KindSpec> motion_specs() {
     return {
@@ -293,11 +297,8 @@ std::vector<KindSpec> motion_specs() {
         kind<QuorbletLine>({value("Reflectivity", &QuorbletLine::get_reflectivity)}),
         load_cell<QuorbletLoadCell>(40),
         load_cell<QuorbletLoadCellV2>(100),
-        kind<QuorbletMotionDetector>({value("Motion Detected", &QuorbletMotionDetector::get_motion_detected)}),
-        kind<QuorbletMotionDetectorV2>({
-            value("Motion Detected", &QuorbletMotionDetectorV2::get_motion_detected),
-            chip_temperature(),
-        }),
+        motion_detector<QuorbletMotionDetector>(),
+        motion_detector<QuorbletMotionDetectorV2>(),
         kind<QuorbletTilt>({value("State", &QuorbletTilt::get_tilt_state)}),
     };
 }

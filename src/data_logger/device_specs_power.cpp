@@ -46,13 +46,16 @@ static KindSpec analog_in() {
         });
 }
 
+template <class D> static KindSpec analog_out() {
+    return kind<D>({value("Input Voltage", &D::get_input_voltage, "mV"), chip_temperature()});
+}
+
 template <class D> static KindSpec current() {
     return kind<D>({value("Current", &D::get_current, "mA"), value("Analog Value", &D::get_analog_value)});
 }
 
 template <class D> static KindSpec industrial_dual_020ma(const Settings<D> &more = {}) {
-    auto get_current = [](const D &device, int sensor) { return device.get_current(sensor); };
-    return kind<D>({value_series("Current (Sensor {})", 2, get_current, "nA")},
+    return kind<D>({value_series("Current (Sensor {})", 2, &D::get_current, "nA")},
                    {setting(&D::set_sample_rate, choice("Sample Rate",
                                                         {{"240 SPS", D::SAMPLE_RATE_240_SPS},
                                                          {"60 SPS", D::SAMPLE_RATE_60_SPS},
@@ -70,10 +73,9 @@ static Settings<QuorbletIndustrialDual020mAV2> current_gain() {
 }
 
 template <class D> static KindSpec industrial_dual_analog_in() {
-    auto get_voltage = [](const D &device, int channel) { return device.get_voltage(channel); };
     return kind<D>(
         {
-            value_series("Voltage (Channel{})", 2, get_voltage, "mV"),
+            value_series("Voltage (Channel{})", 2, &D::get_voltage, "mV"),
             value("ADC Values", &D::get_adc_values, {"Channel0", "Channel1"}),
         },
         {setting(&D::set_sample_rate, choice("Sample Rate",
@@ -124,8 +126,7 @@ template <class D> static KindSpec voltage_current() {
 }
 
 template <class D> static Values<D> servo_currents(int count) {
-    auto get_current = [](const D &device, int servo) { return device.get_servo_current(servo); };
-    return value_series("Servo Current (Servo {})", count, get_current, "mA") +
+    return value_series("Servo Current (Servo {})", count, &D::get_servo_current, "mA") +
            value("Overall Current", &D::get_overall_current, "mA");
 }
 
@@ -159,11 +160,8 @@ std::vector<KindSpec> power_specs() {
             value("Voltage", &QuorbletAnalogInV3::get_voltage, "mV"),
             chip_temperature("°C/100"),
         }),
-        kind<QuorbletAnalogOutV2>({value("Input Voltage", &QuorbletAnalogOutV2::get_input_voltage, "mV")}),
-        kind<QuorbletAnalogOutV3>({
-            value("Input Voltage", &QuorbletAnalogOutV3::get_input_voltage, "mV"),
-            chip_temperature(),
-        }),
+        analog_out<QuorbletAnalogOutV2>(),
+        analog_out<QuorbletAnalogOutV3>(),
         current<QuorbletCurrent12>(),
         current<QuorbletCurrent25>(),
         kind<QuorbletEnergyMonitor>({value("Energy Data", &QuorbletEnergyMonitor::get_energy_data,

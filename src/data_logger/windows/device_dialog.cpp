@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <system_error>
 
-#include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -12,7 +11,6 @@
 #include "data_logger/windows/device_tree.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "widgets/controls.h"
-#include "widgets/utilities.h"
 
 namespace {
 
@@ -28,7 +26,7 @@ const KindSpec *find_kind(int identifier) {
 } // namespace
 
 DeviceDialog::DeviceDialog(SetupDialog &setup)
-    : QDialog(&setup, get_modeless_dialog_flags()),
+    : ToolWindow(&setup),
       setup_(setup),
       tree_(named(new QTreeWidget, "Available Devices")),
       available_(new QTreeWidgetItem(tree_, {"No devices available"})),
@@ -43,16 +41,10 @@ DeviceDialog::DeviceDialog(SetupDialog &setup)
     connect(tree_, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem *item) { add_device(item); });
 
     auto *buttons = new QHBoxLayout;
-    const auto add_button = [&](const QString &text, auto clicked) {
-        auto *button = named(new QPushButton(text), text);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, clicked);
-        buttons->addWidget(button);
-    };
-    add_button("Add Device", [this] { add_selected_devices(); });
-    add_button("Refresh", [this] { refresh(); });
+    buttons->addWidget(make_button("Add Device", [this] { add_selected_devices(); }));
+    buttons->addWidget(make_button("Refresh", [this] { refresh(); }));
     buttons->addStretch();
-    add_button("Close", [this] { close(); });
+    buttons->addWidget(make_button("Close", [this] { close(); }));
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(tree_);
     layout->addLayout(buttons);

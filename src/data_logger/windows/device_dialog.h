@@ -2,20 +2,19 @@
 
 #include <memory>
 
-#include <QDialog>
-
 #include "bindings/ip_connection.h"
+#include "widgets/tool_window.h"
 
 class QTreeWidget;
 class QTreeWidgetItem;
 class SetupDialog;
 
 // "Add Device": what is connected to the chosen host, and everything that could be.
-class DeviceDialog : public QDialog {
+class DeviceDialog : public ToolWindow {
 public:
     explicit DeviceDialog(SetupDialog &setup);
 
-    void refresh(); // connects to the host that is chosen now
+    void refresh() override; // connects to the host that is chosen now
 
 private:
     void connected(int reason);

@@ -24,9 +24,7 @@ public:
     void write(EventLogger::Level level, const std::string &message) override {
         const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss");
         const QString name = QString::fromStdString(EventLogger::level_name(level)).leftJustified(8);
-        // The quotes may stay; the rest could be taken for markup.
-        QString text = QString::fromStdString(message);
-        text.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
+        const QString text = QString::fromStdString(message).toHtmlEscaped();
         const QString line = QString("%1 - <b>%2</b> - %3").arg(time, name, text);
         if (level < EventLogger::WARNING)
             queue_.add({line, false});

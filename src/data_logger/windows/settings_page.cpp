@@ -191,7 +191,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
         if (edit && !chosen.isEmpty())
             edit->setText(with_extension(chosen, extension));
     });
-    return {check, edit, browse};
+    return {check, edit};
 }
 
 LoggerSettingsPage::Host LoggerSettingsPage::host() const {

@@ -14,7 +14,6 @@ class QCheckBox;
 class QComboBox;
 class QFormLayout;
 class QLineEdit;
-class QPushButton;
 class QSpinBox;
 class SecretRow;
 
@@ -41,7 +40,6 @@ private:
     struct FileFields {
         QCheckBox *check;
         QLineEdit *edit_file_name;
-        QPushButton *button_browse;
     };
 
     QWidget *make_host_group(const std::vector<HostInfo> &host_infos);

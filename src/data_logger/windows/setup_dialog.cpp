@@ -46,15 +46,6 @@ void show_warning(QWidget *parent, const QString &title, const QString &text) {
     box->open();
 }
 
-// A push button in a row, which calls a function.
-template <class F> QPushButton *add_button(QBoxLayout *row, const QString &text, F clicked) {
-    auto *button = named(new QPushButton(text), text);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, button, clicked);
-    row->addWidget(button);
-    return button;
-}
-
 } // namespace
 
 SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_infos)
@@ -78,17 +69,18 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
     });
 
     auto *buttons = new QHBoxLayout;
-    button_start_ = add_button(buttons, "Start Logging", [this] {
+    button_start_ = make_button("Start Logging", [this] {
         // Both may take seconds. Who clicks again meanwhile doesn't want the opposite.
         button_start_->blockSignals(true);
         is_logging() ? stop_logging() : start_logging();
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
         button_start_->blockSignals(false);
     });
+    buttons->addWidget(button_start_);
     buttons->addStretch();
-    add_button(buttons, "Load Config", [this] { load_config(); });
-    add_button(buttons, "Save Config", [this] { save_config(); });
-    add_button(buttons, "Close", [this] { hide(); });
+    buttons->addWidget(make_button("Load Config", [this] { load_config(); }));
+    buttons->addWidget(make_button("Save Config", [this] { save_config(); }));
+    buttons->addWidget(make_button("Close", [this] { hide(); }));
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(tab_widget_);
     layout->addLayout(buttons);
@@ -100,9 +92,9 @@ SetupDialog::~SetupDialog() = default;
 QWidget *SetupDialog::make_devices_tab() {
     auto *tab = new QWidget;
     auto *buttons = new QHBoxLayout;
-    add_button(buttons, "Add Device", [this] { show_device_dialog(); });
-    add_button(buttons, "Remove Device", [this] { devices_->remove_selected_devices(); });
-    add_button(buttons, "Remove All Devices", [this] { devices_->clear(); });
+    buttons->addWidget(make_button("Add Device", [this] { show_device_dialog(); }));
+    buttons->addWidget(make_button("Remove Device", [this] { devices_->remove_selected_devices(); }));
+    buttons->addWidget(make_button("Remove All Devices", [this] { devices_->clear(); }));
     buttons->addStretch();
     auto *layout = new QVBoxLayout(tab);
     layout->addLayout(buttons);
@@ -134,7 +126,7 @@ QWidget *SetupDialog::make_data_tab() {
     auto *row = new QHBoxLayout;
     row->addWidget(new QLabel("Shows the latest 1000 data entries"));
     row->addStretch();
-    add_button(row, "Clear", [this] { samples_->clear(); });
+    row->addWidget(make_button("Clear", [this] { samples_->clear(); }));
     auto *layout = new QVBoxLayout(tab);
     layout->addLayout(row);
     layout->addWidget(table);
