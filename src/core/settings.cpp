@@ -76,6 +76,8 @@ bool IniFile::write(const QString &section, const QString &key, const QString &v
     }
     const QString text = key + " = " + QString(value).replace('\n', ' ').replace('\r', ' ');
     if (const int line = find_key(*lines, range, key); line >= 0) {
+        if (lines->at(line) == text)
+            return true; // the program saves its hosts each time it ends
         (*lines)[line] = text;
     } else {
         while (range.second > range.first && lines->at(range.second - 1).trimmed().isEmpty())

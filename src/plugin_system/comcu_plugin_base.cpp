@@ -83,10 +83,7 @@ void COMCUPluginBase::remove_and_reset() {
 
 COMCUBootloader::COMCUBootloader(const std::shared_ptr<DeviceInfo> &info) {
     auto *button = new QPushButton("Flash Quorblet");
-    connect(button, &QPushButton::clicked, this, [info] {
-        if (MainWindowServices *window = get_main_window())
-            window->show_quorblet_update(info->connected_uid, info->position);
-    });
+    connect(button, &QPushButton::clicked, this, [info] { open_update(*info); });
     auto *layout = new QVBoxLayout(this);
     layout->addStretch();
     layout->addWidget(new QLabel("This Quorblet is in bootloader mode."), 0, Qt::AlignHCenter);

@@ -7,10 +7,7 @@
 
 #include "core/version.h"
 #include "plugin_system/plugin_base.h"
-
-static QIcon load_icon(const QString &name) {
-    return QIcon(QCoreApplication::applicationDirPath() + '/' + name);
-}
+#include "widgets/utilities.h"
 
 IconButton::IconButton(const QIcon &normal_icon, const QIcon &hover_icon, QWidget *parent)
     : QWidget(parent), normal_icon_(normal_icon), hover_icon_(hover_icon) {
@@ -106,7 +103,7 @@ void TabWindow::tab() {
     tabbed_ = true;
     toplevel_window_ = nullptr;
 
-    auto *detach = new IconButton(load_icon("untab-icon-normal.png"), load_icon("untab-icon-hover.png"));
+    auto *detach = new IconButton(load_pixmap("untab-icon-normal.png"), load_pixmap("untab-icon-hover.png"));
     detach->setToolTip("Detach Tab from Quorb Viewer");
     detach->setAccessibleName("Detach Tab");
     connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
@@ -122,7 +119,10 @@ void TabWindow::close_toplevel_window() {
 void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<void()> clicked) {
     if (!tabbed_)
         return;
-    auto *update = new IconButton(load_icon("update-icon-normal.png"), load_icon("update-icon-hover.png"));
+    const QWidget *present = tab_widget_->tabBar()->tabButton(tab_widget_->indexOf(this), QTabBar::RightSide);
+    if (present && present->toolTip() == tool_tip)
+        return; // every change of the device's record asks for it again
+    auto *update = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"));
     update->setToolTip(tool_tip);
     update->setAccessibleName(tool_tip);
     connect(update, &IconButton::clicked, this, std::move(clicked));

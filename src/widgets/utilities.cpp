@@ -52,10 +52,3 @@ Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags) {
     return default_flags;
 #endif
 }
-
-void draw_rect(QPainter &painter, int x, int y, int width, int height, int thickness, const QColor &color) {
-    painter.fillRect(x, y, width, thickness, color);
-    painter.fillRect(x, y, thickness, height, color);
-    painter.fillRect(x, y + height - thickness, width, thickness, color);
-    painter.fillRect(x + width - thickness, y, thickness, height, color);
-}

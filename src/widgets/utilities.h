@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPainter>
 #include <QPixmap>
 #include <QStringList>
 #include <QWidget>
@@ -20,6 +19,3 @@ QString get_existing_directory(QWidget *parent, const QString &caption, const QS
 
 // For windows that stay open beside the main window; on macOS they would hide behind it.
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags = {});
-
-// The outline of a rectangle, drawn inside it.
-void draw_rect(QPainter &painter, int x, int y, int width, int height, int thickness, const QColor &color);

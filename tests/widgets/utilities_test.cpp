@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 #include "core/resources.h"
+#include "widgets/painting.h"
 
 TEST(Utilities, MaskedPicturesAreTransparentWhereTheyHaveTheMaskColour) {
     const QTemporaryDir directory;
