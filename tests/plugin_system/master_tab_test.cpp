@@ -210,6 +210,16 @@ TEST_F(MasterTab, SetsTheTypeOfAnExtension) {
     master->misbehave({.error_code = 3}, "get_extension_type");
     save.click();
     EXPECT_EQ(take_message(), "Could not save extension type");
+
+    // One lost answer isn't the end of it.
+    select("combo_extension", "0");
+    bench.finish_calls();
+    EXPECT_FALSE(save.isEnabled());
+    master->misbehave({});
+    dialog->close();
+    find<QPushButton>("button_configure").click();
+    bench.finish_calls();
+    EXPECT_TRUE(save.isEnabled());
 }
 
 TEST_F(MasterTab, SavesNothingThatItHasNotRead) {

@@ -2,9 +2,10 @@
 
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QShowEvent>
 
 #include "plugin_system/plugin_base.h"
-#include "plugin_system/plugins/master/save_and_tell.h"
+#include "plugin_system/save_and_tell.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 
@@ -31,7 +32,13 @@ ExtensionType::ExtensionType(PluginBase &tab, const QuorbMaster &master)
     connect(save_, &QPushButton::clicked, this, [this] { save_type(); });
     connect(close, &QPushButton::clicked, this, &QDialog::close);
     connect(&tab, &PluginBase::destroying, this, &QDialog::close);
-    read_type();
+}
+
+// Also asks again for a type that wasn't answered the last time.
+void ExtensionType::showEvent(QShowEvent *event) {
+    QDialog::showEvent(event);
+    if (!event->spontaneous())
+        read_type();
 }
 
 void ExtensionType::read_type() {

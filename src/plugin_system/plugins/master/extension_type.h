@@ -16,6 +16,7 @@ public:
     ExtensionType(PluginBase &tab, const QuorbMaster &master);
 
 private:
+    void showEvent(QShowEvent *event) override;
     void read_type();
     void save_type();
 
