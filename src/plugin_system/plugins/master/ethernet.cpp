@@ -145,7 +145,7 @@ void Ethernet::show_obtained_addresses(const QuorbMaster::EthernetStatus &status
         show_addresses(status);
 }
 
-std::function<bool()> Ethernet::prepare_save() const {
+std::function<SaveResult()> Ethernet::prepare_save() const {
     for (QSpinBox *edit : {port_, websocket_port_})
         edit->interpretText(); // what was typed counts, even where a click leaves the focus there
 

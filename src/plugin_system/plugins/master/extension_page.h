@@ -1,57 +1,23 @@
 #pragma once
 
-#include <functional>
-#include <memory>
-#include <utility>
-
-#include <QPushButton>
-
 #include "bindings/quorb_master.h"
-#include "plugin_system/plugin_base.h"
-#include "plugin_system/plugins/master/save_and_tell.h"
+#include "plugin_system/settings_form.h"
 
 namespace master {
 
-// The page of an extension in the Master's tab: a form with the settings that the extension has stored, and a button
-// that saves them.
-class ExtensionPage : public QWidget {
+// The page of an extension in the Master's tab.
+class ExtensionPage : public SettingsForm {
 protected:
     ExtensionPage(PluginBase &tab, const QuorbMaster &master, const QString &save_button_text,
-                  const QString &failure_text = "Could not save configuration.");
+                  const QString &failure_text = "Could not save configuration.")
+        : SettingsForm(tab, save_button_text,
+                       {"Configuration",
+                        "Successfully saved configuration.\n"
+                        "New configuration will be used after reset of the Master Quorb.",
+                        failure_text}),
+          master(master) {}
 
-    // Reads some of the settings on the background worker, and shows them. Nothing can be saved before all reads are
-    // answered, because the form's first values would replace what is stored.
-    template <class Read, class Show> void read_settings(Read read, Show show);
-
-    // Takes the settings from the form and returns what writes them, reads them back and tells whether both agree. That
-    // runs on the background worker. Throws std::invalid_argument with a text for the user.
-    virtual std::function<bool()> prepare_save() const = 0;
-
-    PluginBase &tab;
     const QuorbMaster master;
-    QPushButton *const save_button; // the page has to place it
-
-private:
-    void save();
-
-    const SaveTexts texts_;
-    int unanswered_ = 0;
 };
-
-template <class Read, class Show> void ExtensionPage::read_settings(Read read, Show show) {
-    ++unanswered_;
-    const auto answered = std::make_shared<bool>(false);
-    // Each time that the tab is shown, until the device has answered.
-    connect(&tab, &PluginBase::started, this, [this, read = std::move(read), show = std::move(show), answered] {
-        if (*answered)
-            return;
-        tab.queue(read, [this, show, answered](const auto &settings) {
-            if (std::exchange(*answered, true))
-                return;
-            show(settings);
-            save_button->setEnabled(--unanswered_ == 0);
-        });
-    });
-}
 
 } // namespace master

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+#include <utility>
+
+#include <QString>
+
+class QObject;
+
+struct SaveTexts {
+    QString title, saved, not_saved;
+};
+
+// Whether all is saved, and what the user is told instead of the usual texts.
+struct SaveResult {
+    SaveResult(bool saved, QString text = {}) : saved(saved), text(std::move(text)) {}
+
+    bool saved;
+    QString text;
+};
+
+// Writes settings and reads them back on the background worker, then tells the user whether both agree.
+void save_and_tell(QObject *context, const SaveTexts &texts, std::function<SaveResult()> write_and_compare);
