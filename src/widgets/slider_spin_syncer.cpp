@@ -1,5 +1,9 @@
 #include "widgets/slider_spin_syncer.h"
 
+#include <utility>
+
+#include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QSlider>
 #include <QSpinBox>
 
@@ -7,27 +11,50 @@
 
 SliderSpinSyncer::SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::function<void(int)> changed_callback,
                                    Follow follow)
-    : QObject(slider), slider_(slider), spin_(spin), changed_callback_(std::move(changed_callback)) {
+    : QObject(slider),
+      slider_(slider),
+      spin_(spin),
+      changed_callback_(std::move(changed_callback)),
+      last_spin_value_(spin->value()) {
     connect(slider, &QSlider::valueChanged, this, [this](int value) {
-        spin_->setValue(value);
+        if (syncing_)
+            return;
+        show_in(spin_, value);
         report(value);
     });
-    connect(slider, &QSlider::sliderMoved, spin, &QSpinBox::setValue); // also while the slider's tracking is off
+    // Also while the slider's tracking is off.
+    connect(slider, &QSlider::sliderMoved, this, [this](int position) { show_in(spin_, position); });
 
-    const auto spin_changed = [this] {
-        const int value = spin_->value();
-        slider_->setValue(value);
-        report(value);
-    };
-    if (follow == Follow::value_changed)
-        connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, spin_changed);
-    else
-        connect(spin, &QSpinBox::editingFinished, this, spin_changed);
+    if (follow == Follow::value_changed) {
+        connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int value) {
+            const bool changed = std::exchange(last_spin_value_, value) != value; // Enter tells the value once more
+            if (syncing_ || (!changed && slider_->value() == value))
+                return;
+            show_in(slider_, value);
+            report(value);
+        });
+        return;
+    }
+    connect(spin, &QSpinBox::editingFinished, this, [this] {
+        unchanged_ = slider_->value() == spin_->value();
+        slider_->setValue(spin_->value());
+    });
+    // Leaving the field as it was is no edit, but Enter there sends the same value again. It ends the editing first.
+    connect(spin->findChild<QLineEdit *>(), &QLineEdit::returnPressed, this, [this] {
+        if (unchanged_)
+            report(spin_->value());
+    });
 }
 
 void SliderSpinSyncer::set_value(int value) {
     fill(slider_, value, Echo::silent);
     fill(spin_, value, Echo::silent);
+    last_spin_value_ = spin_->value();
+}
+
+template <class Control> void SliderSpinSyncer::show_in(Control *control, int value) {
+    const QScopedValueRollback syncing(syncing_, true);
+    control->setValue(value);
 }
 
 void SliderSpinSyncer::report(int value) const {

@@ -7,12 +7,14 @@
 class QSlider;
 class QSpinBox;
 
-// Keeps a slider and a spin box on one value and reports what the user sets with either. It belongs to the slider.
+// Keeps a slider and a spin box on one value and reports each change once, whichever of them it came from. It belongs
+// to the slider.
 class SliderSpinSyncer : public QObject {
     Q_OBJECT
 
 public:
-    enum class Follow { editing_finished, value_changed }; // of the spin box
+    // When the slider follows the spin box: when the user has finished typing, or at every digit and step.
+    enum class Follow { editing_finished, value_changed };
 
     SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::function<void(int)> changed_callback = {},
                      Follow follow = Follow::editing_finished);
@@ -20,9 +22,13 @@ public:
     void set_value(int value); // reports nothing
 
 private:
+    template <class Control> void show_in(Control *control, int value);
     void report(int value) const;
 
     QSlider *slider_;
     QSpinBox *spin_;
     std::function<void(int)> changed_callback_;
+    int last_spin_value_;
+    bool syncing_ = false;
+    bool unchanged_ = false; // at the last end of editing
 };

@@ -13,7 +13,7 @@
 #include "widgets/index_label.h"
 #include "widgets/level_bar.h"
 #include "widgets/secret_row.h"
-#include "widgets/slider_spin_syncer.h"
+#include "widgets/slider_spin.h"
 #include "widgets/spin_boxes.h"
 
 namespace {
@@ -115,31 +115,90 @@ TEST(DigitValidators, JudgeAndGroupTheDigits) {
     }
 }
 
-TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsTheUsersChanges) {
+TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsEachEditOnce) {
+    using Follow = SliderSpinSyncer::Follow;
+    const struct {
+        Follow follow;
+        std::vector<int> typed; // what is reported while 12 is typed and confirmed
+    } cases[] = {{Follow::editing_finished, {12}}, {Follow::value_changed, {1, 12}}};
+    for (const auto &[follow, typed] : cases) {
+        QSlider slider;
+        QSpinBox spin;
+        std::vector<int> reported;
+        const auto take_reported = [&] { return std::exchange(reported, {}); };
+        SliderSpinSyncer syncer(
+            &slider, &spin, [&](int value) { reported.push_back(value); }, follow);
+        slider.setValue(7);
+        EXPECT_EQ(spin.value(), 7);
+        EXPECT_EQ(take_reported(), std::vector{7});
+        type(spin, "12");
+        EXPECT_EQ(slider.value(), 12);
+        EXPECT_EQ(take_reported(), typed);
+
+        syncer.set_value(30);
+        EXPECT_EQ(slider.value(), 30);
+        EXPECT_EQ(spin.value(), 30);
+        EXPECT_EQ(take_reported(), std::vector<int>());
+
+        slider.setTracking(false);
+        slider.setSliderDown(true);
+        slider.setSliderPosition(40);
+        EXPECT_EQ(spin.value(), 40);
+        EXPECT_EQ(take_reported(), std::vector<int>());
+        slider.setSliderDown(false);
+        EXPECT_EQ(take_reported(), std::vector{40});
+    }
+}
+
+TEST(SliderSpinSyncer, LeavingAnUnchangedFieldReportsNothingButEnterRepeatsItsValue) {
     QSlider slider;
     QSpinBox spin;
     std::vector<int> reported;
     SliderSpinSyncer syncer(&slider, &spin, [&](int value) { reported.push_back(value); });
-    slider.setValue(7);
-    EXPECT_EQ(spin.value(), 7);
-    EXPECT_EQ(reported, std::vector{7});
-    type(spin, "12");
-    EXPECT_EQ(slider.value(), 12);
-    EXPECT_EQ(reported.back(), 12);
+    syncer.set_value(5);
+    QFocusEvent left(QEvent::FocusOut, Qt::TabFocusReason);
+    QApplication::sendEvent(&spin, &left);
+    EXPECT_EQ(reported, std::vector<int>());
+    QTest::keyClick(&spin, Qt::Key_Return);
+    EXPECT_EQ(reported, std::vector{5});
+    spin.stepUp();
+    QApplication::sendEvent(&spin, &left);
+    EXPECT_EQ(reported, (std::vector{5, 6}));
+}
 
-    reported.clear();
-    syncer.set_value(30);
-    EXPECT_EQ(slider.value(), 30);
-    EXPECT_EQ(spin.value(), 30);
-    EXPECT_TRUE(reported.empty());
+TEST(SliderSpin, IsNamedByItsTitleAndFilledWithOrWithoutAReport) {
+    QWidget form;
+    const struct {
+        SliderSpin *control;
+        const char *name, *accessible_name;
+    } cases[] = {
+        {new SliderSpinColumn("Position<br>(°/100)", {.minimum = -9000, .maximum = 9000}, &form), "position",
+         "Position (°/100)"},
+        {add_row(&form, "Volume:", new SliderSpinRow({.minimum = -9000, .maximum = 9000})), "volume", "Volume:"}};
+    for (const auto &[control, name, accessible_name] : cases) {
+        auto *slider = form.findChild<QSlider *>(QString("slider_") + name);
+        auto *spin = form.findChild<QSpinBox *>(QString("spin_") + name);
+        ASSERT_TRUE(slider && spin) << name;
+        EXPECT_EQ(slider->accessibleName(), accessible_name);
+        EXPECT_EQ(spin->accessibleName(), accessible_name);
 
-    slider.setTracking(false);
-    slider.setSliderDown(true);
-    slider.setSliderPosition(40);
-    EXPECT_EQ(spin.value(), 40);
-    EXPECT_TRUE(reported.empty());
-    slider.setSliderDown(false);
-    EXPECT_EQ(reported, std::vector{40});
+        std::vector<int> reported;
+        QObject::connect(control, &SliderSpin::value_changed, [&](int value) { reported.push_back(value); });
+        fill(control, 500, Echo::silent);
+        EXPECT_EQ(reported, std::vector<int>());
+        fill(control, 500, Echo::on_change);
+        EXPECT_EQ(reported, std::vector<int>());
+        fill(control, -600, Echo::on_change);
+        EXPECT_EQ(reported, std::vector{-600});
+        fill(control, 9001, Echo::on_change); // can't be shown
+        EXPECT_EQ(control->value(), 9000);
+        EXPECT_EQ(reported, std::vector{-600});
+
+        control->set_range(10'000, 20'000);
+        EXPECT_EQ(slider->value(), 10'000);
+        EXPECT_EQ(control->value(), 10'000);
+        EXPECT_EQ(reported, (std::vector{-600, 10'000}));
+    }
 }
 
 TEST(ColorButton, IsPaintedAsALamp) {
