@@ -159,9 +159,11 @@ public:
     void show_all(const ExceptionReporter::Window &window) {
         QSet<QString> ignored;
         while (const auto entry = next()) {
-            const QString error = entry->failure.report() + '\n';
-            if (ignored.contains(error))
+            const auto &[exception, trace] = entry->failure;
+            const QString key = Failure{exception, trace.of_handler()}.report();
+            if (ignored.contains(key))
                 continue;
+            const QString error = entry->failure.report() + '\n';
             const QString header = ::header(*entry, steady_clock::now() - start_);
             std::puts(qUtf8Printable(header));
             std::fflush(stdout);
@@ -176,7 +178,7 @@ public:
                 if (auto *application = QCoreApplication::instance())
                     deliver(application, [] { QCoreApplication::exit(1); });
             } else if (!(choice & SHOW_AGAIN)) {
-                ignored.insert(error);
+                ignored.insert(key);
             }
         }
     }

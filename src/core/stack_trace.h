@@ -16,6 +16,9 @@ public:
     // Where the exception that is being handled was thrown.
     static StackTrace of_current_exception() noexcept;
 
+    // Without what lies below the handler that Qt has called. A click by mouse and one by keyboard then look the same.
+    StackTrace of_handler() const;
+
     QString text() const; // one line for each function, the innermost first
 
     // Writes the same lines without taking memory from the heap, for a process that is about to die.
