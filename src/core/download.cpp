@@ -8,6 +8,7 @@
 #include <QSslConfiguration>
 
 #include "core/failure.h"
+#include "core/job.h"
 #include "core/resources.h"
 
 HttpError::HttpError(int status, const QString &reason)
@@ -55,7 +56,12 @@ QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const Dow
     });
     QEventLoop loop;
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
-    loop.exec();
+    {
+        const std::stop_callback leave(
+            job_token(), [&loop] { QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection); });
+        loop.exec();
+    }
+    check_job();
 
     if (cancelled)
         return {};

@@ -22,7 +22,7 @@ class ConnectionError : public std::runtime_error {
 // Called for each piece that arrives; total is -1 while the size is unknown. Returning false cancels.
 using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 
-// Downloads a file and waits for it, so never call it in the GUI thread. Servers are trusted by the system's
-// authorities and by those in the resource file "CertChain.crt", which must be there. The time-out counts from
-// the last byte. A cancelled download gives a null array.
+// Downloads a file and waits for it, so never call it in the GUI thread, but in a job, which can be stopped. Servers
+// are trusted by the system's authorities and by those in the resource file "CertChain.crt", which must be there. The
+// time-out counts from the last byte. A cancelled download gives a null array.
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {});

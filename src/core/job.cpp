@@ -1,0 +1,76 @@
+#include "core/job.h"
+
+#include <atomic>
+#include <stdexcept>
+#include <thread>
+#include <vector>
+
+namespace {
+
+struct Job {
+    std::stop_source stop;
+    std::atomic<bool> ended = false;
+    std::thread thread;
+};
+
+struct JobStopped {};
+
+thread_local std::stop_token current_job{};
+
+// Those that have not been joined yet. Only the GUI thread uses it.
+std::vector<std::unique_ptr<Job>> &jobs() {
+    static auto &jobs = *new std::vector<std::unique_ptr<Job>>;
+    return jobs;
+}
+
+std::function<void()> outcome_of(const BlockingCall &call) {
+    try {
+        return call.run();
+    } catch (const JobStopped &) {
+        return [] {};
+    } catch (...) {
+        return [on_error = call.on_error, failure = Failure::current()] { on_error(failure); };
+    }
+}
+
+} // namespace
+
+std::stop_source start_job(QPointer<QObject> context, BlockingCall call) {
+    if (!context)
+        throw std::invalid_argument("A job needs a context object");
+    std::erase_if(jobs(), [](const auto &job) {
+        if (job->ended)
+            job->thread.join();
+        return !job->thread.joinable();
+    });
+
+    Job &job = *jobs().emplace_back(std::make_unique<Job>());
+    job.thread = start_thread("job", [&job, context, call = std::move(call)]() mutable {
+        current_job = job.stop.get_token();
+        auto outcome = outcome_of(call);
+        // The call goes along, so that what its callbacks hold ends in the GUI thread.
+        deliver(context, [call = std::move(call), outcome = std::move(outcome), stopped = current_job] {
+            if (!stopped.stop_requested())
+                outcome();
+        });
+        job.ended = true;
+    });
+    return job.stop;
+}
+
+void check_job() {
+    if (current_job.stop_requested())
+        throw JobStopped();
+}
+
+std::stop_token job_token() {
+    return current_job;
+}
+
+void wait_for_jobs() {
+    for (const auto &job : jobs())
+        job->stop.request_stop();
+    for (const auto &job : jobs())
+        job->thread.join();
+    jobs().clear();
+}
