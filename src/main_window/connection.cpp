@@ -12,9 +12,8 @@ Connection::Connection() {
     ipcon_.register_callback(IPConnection::CALLBACK_CONNECTED, [this, context](int reason) {
         deliver(context, [this, reason] { cb_connected(reason); });
     });
-    ipcon_.register_callback(IPConnection::CALLBACK_DISCONNECTED, [this, context](int reason) {
-        deliver(context, [this, reason] { cb_disconnected(reason); });
-    });
+    ipcon_.register_callback(IPConnection::CALLBACK_DISCONNECTED,
+                             [this, context](int) { deliver(context, [this] { cb_disconnected(); }); });
     ipcon_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this, context](const Identity &identity, int type) {
         deliver(context, [this, identity, type] { emit enumerated(identity, type); });
     });
@@ -23,13 +22,14 @@ Connection::Connection() {
 void Connection::connect_to(const HostInfo &host) {
     host_ = host;
     set_state(State::connecting);
+    ipcon_.set_auto_reconnect(true); // now, because the connection may be lost before its first callback is here
     async_call(
         this, [this, host = host.host.toStdString(), port = host.port] { ipcon_.connect(host, port); }, Ignore(),
         [this](const Failure &failure) { connect_error(failure); });
 }
 
 void Connection::connect_error(const Failure &failure) {
-    update_state();
+    set_state(State::disconnected);
     emit failed("An connection error occurred. Please check host, check port and ensure that Quorb Daemon is "
                 "running:\n\n" +
                 failure.text());
@@ -37,25 +37,24 @@ void Connection::connect_error(const Failure &failure) {
 
 void Connection::cb_connected(int connect_reason) {
     const bool is_auto_reconnect = connect_reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
+    if (state_ != (is_auto_reconnect ? State::pending : State::connecting))
+        return; // the user has given it up meanwhile
     if (is_auto_reconnect) {
         count_auto_reconnects(auto_reconnects_ + 1);
     } else {
         count_auto_reconnects(0);
-        ipcon_.set_auto_reconnect(true);
         emit established(host_);
     }
 
-    // It may have been lost or closed while this was waiting for its turn.
-    const bool is_connected = ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
-    if (is_connected && !do_authenticate(is_auto_reconnect))
+    if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED)
+        return set_state(State::pending); // lost again: that is the next callback
+    if (!do_authenticate(is_auto_reconnect))
         return;
-    update_state(); // the tabs go on, and the daemon listens to them only now
-    if (state_ != State::connected)
-        return;
+    set_state(State::connected); // the tabs go on, and the daemon listens to them only now
     try {
         ipcon_.enumerate();
     } catch (const std::exception &) {
-        update_state();
+        // lost again: that is the next callback
     }
 }
 
@@ -83,19 +82,15 @@ bool Connection::do_authenticate(bool is_auto_reconnect) {
     return true;
 }
 
-void Connection::cb_disconnected(int disconnect_reason) {
-    if (state_ == State::connecting)
-        return; // the end of the connection before
-    emit lost();
-    if (disconnect_reason == IPConnection::DISCONNECT_REASON_REQUEST)
-        count_auto_reconnects(0);
-    if (disconnect_reason == IPConnection::DISCONNECT_REASON_REQUEST || !ipcon_.get_auto_reconnect()) {
-        update_state();
-    } else if (is_hopeless()) {
-        do_disconnect();
+// The connection itself is no help here: it says "disconnected" until it begins to reconnect, on another thread.
+void Connection::cb_disconnected() {
+    if (state_ == State::disconnected || state_ == State::connecting)
+        return; // the user has left that connection already
+    if (is_hopeless()) {
+        end_connection();
         emit failed("Stopped automatic reconnecting due to multiple connection errors in a row.");
-    } else if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_DISCONNECTED) {
-        set_state(State::pending); // even if it is connected again: that is the next callback
+    } else {
+        set_state(State::pending);
     }
 }
 
@@ -114,6 +109,10 @@ bool Connection::is_hopeless() {
 
 void Connection::do_disconnect() {
     count_auto_reconnects(0);
+    end_connection();
+}
+
+void Connection::end_connection() {
     emit disconnecting();
     async_next_session();
     try {
@@ -121,23 +120,12 @@ void Connection::do_disconnect() {
     } catch (const std::exception &) {
         // was not connected
     }
-    update_state();
+    set_state(State::disconnected);
 }
 
 void Connection::count_auto_reconnects(int count) {
     auto_reconnects_ = count;
     emit auto_reconnects_changed(count);
-}
-
-void Connection::update_state() {
-    switch (ipcon_.get_connection_state()) {
-    case IPConnection::CONNECTION_STATE_CONNECTED:
-        return set_state(State::connected);
-    case IPConnection::CONNECTION_STATE_PENDING:
-        return set_state(State::pending);
-    default:
-        return set_state(State::disconnected);
-    }
 }
 
 void Connection::set_state(State state) {

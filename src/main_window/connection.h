@@ -30,7 +30,6 @@ signals:
     void state_changed();
     void established(const HostInfo &host); // as the user wanted
     void disconnecting();                   // all devices are about to go
-    void lost();
     void enumerated(const Identity &identity, int enumeration_type);
     void auto_reconnects_changed(int count); // since the user connected
     void failed(const QString &text);
@@ -38,11 +37,11 @@ signals:
 private:
     void connect_error(const Failure &failure);
     void cb_connected(int connect_reason);
-    void cb_disconnected(int disconnect_reason);
+    void cb_disconnected();
     bool do_authenticate(bool is_auto_reconnect);
     void count_auto_reconnects(int count);
     bool is_hopeless();
-    void update_state();
+    void end_connection();
     void set_state(State state);
 
     HostInfo host_;

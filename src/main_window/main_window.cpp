@@ -94,7 +94,6 @@ void MainWindow::follow_connection() {
     connect(&connection_, &Connection::state_changed, this, &MainWindow::update_ui_state);
     connect(&connection_, &Connection::established, setup_page_->host_fields, &HostFields::move_to_front);
     connect(&connection_, &Connection::enumerated, device_tabs_, &DeviceTabs::enumerated);
-    connect(&connection_, &Connection::lost, this, [this] { hide_status("mainwindow_hotplug"); });
     connect(&connection_, &Connection::disconnecting, this, [this] {
         device_tabs_->reset_view();
         update_tree_view();
@@ -203,10 +202,12 @@ void MainWindow::update_ui_state() {
         focus_before_connecting_->setFocus();
     focus_before_connecting_ = nullptr;
 
-    if (state == Connection::State::connected)
+    if (state == Connection::State::connected) {
         device_tabs_->resume();
-    else
+    } else {
+        hide_status("mainwindow_hotplug");
         device_tabs_->pause();
+    }
     for (ToolWindow *window : tool_windows_)
         window->set_ipcon_available(state == Connection::State::connected);
 }

@@ -2,11 +2,58 @@
 
 #include <csignal>
 
+#include <QSignalSpy>
+
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
+#include "core/async_call.h"
 #include "core/host_infos.h"
 
 using testing::ElementsAre;
+using State = Connection::State;
+
+namespace {
+
+// Without a window, so that the test decides when events are processed.
+class LossTest : public testing::Test {
+protected:
+    LossTest() {
+        async_start_thread();
+        connection.connect_to({.host = "127.0.0.1", .port = simulator.port()});
+        EXPECT_SOON(connection.state() == State::connected);
+    }
+    ~LossTest() override {
+        connection.do_disconnect();
+        async_stop_thread();
+    }
+
+    // Returns when the loss has been told, which takes 100 ms, but not heard.
+    void lose_connection() {
+        simulator.close_connections();
+        QTest::qSleep(300);
+    }
+
+    Simulator simulator;
+    Connection connection;
+};
+
+} // namespace
+
+TEST_F(LossTest, ShowsBeforeReconnectingHasBegun) {
+    connection.ipcon().set_auto_reconnect(false); // as if its thread had no turn yet
+    lose_connection();
+    connection.ipcon().set_auto_reconnect(true);
+    EXPECT_SOON(connection.state() == State::pending);
+}
+
+TEST_F(LossTest, ADisconnectThatTheUserAskedForMeanwhileWins) {
+    lose_connection();
+    connection.do_disconnect();
+    const QSignalSpy changes(&connection, &Connection::state_changed);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(connection.state(), State::disconnected);
+    EXPECT_EQ(changes.size(), 0);
+}
 
 class ConnectionTest : public WindowTest {
 protected:
@@ -114,6 +161,7 @@ TEST_F(ConnectionTest, GivesUpAfterFourLossesInARow) {
     EXPECT_SOON((simulator.close_connections(), window->findChild<QMessageBox *>() != nullptr));
     EXPECT_EQ(take_message(), "Stopped automatic reconnecting due to multiple connection errors in a row.");
     EXPECT_EQ(text("button_connect"), "Connect");
+    EXPECT_TRUE(find<QLabel>("label_auto_reconnects")->isVisible());
     EXPECT_THAT(tabs(), ElementsAre());
 }
 
