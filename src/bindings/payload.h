@@ -1,5 +1,7 @@
 #pragma once
 
+#include "checked.h"
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -47,6 +49,7 @@ public:
     template <class T>
     requires std::is_integral_v<T>
     void put(T value);
+    template <class T> void put(Checked<T> value) { put(T(value)); }
     template <class T, size_t N> void put(const std::array<T, N> &values) { put_elements(values); }
     template <class T> void put(const std::vector<T> &values) { put_elements(values); }
 

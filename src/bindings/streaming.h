@@ -59,8 +59,8 @@ auto write(const std::string &stream, const std::vector<T> &data, Lock lock, Sen
     auto guard = lock();
     int offset = 0;
     for (; offset + Size < length; offset += Size)
-        send(uint16_t(length), uint16_t(offset), slice<Size>(data, offset));
-    return send(uint16_t(length), uint16_t(offset), slice<Size>(data, offset));
+        send(length, offset, slice<Size>(data, offset));
+    return send(length, offset, slice<Size>(data, offset));
 }
 
 // For a device that may accept only a part of a chunk, which ends the transfer. Returns how much it accepted in all.
@@ -73,7 +73,7 @@ uint32_t write_counted(const std::string &stream, const std::vector<T> &data, Lo
     auto guard = lock();
     uint32_t written = 0;
     for (int offset = 0; offset < length; offset += Size) {
-        int accepted = send(uint16_t(length), uint16_t(offset), slice<Size>(data, offset));
+        int accepted = send(length, offset, slice<Size>(data, offset));
         written += uint32_t(accepted);
         if (accepted < Size)
             break;

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <concepts>
-#include <limits>
-#include <stdexcept>
-#include <string>
 
 #include <QString>
+
+#include "bindings/checked.h"
 
 // Number texts that don't depend on the locale. Ties go to the even digit, judged by the value that is
 // really stored; QString::number rounds 1.25 to 1.3 and prints 21.0 as 21 and 1234567.0 with an exponent.
@@ -28,14 +27,4 @@ template <std::integral T> constexpr T floor_div(T a, T b) {
 template <std::integral T> constexpr T floor_mod(T a, T b) {
     const T remainder = a % b;
     return remainder != 0 && (remainder < 0) != (b < 0) ? remainder + b : remainder;
-}
-
-// Narrows a number for the wire; throws std::out_of_range instead of wrapping around.
-template <std::integral T, std::integral F> constexpr T checked(F value) {
-    const T result = static_cast<T>(value);
-    if (static_cast<F>(result) != value || (result < T{}) != (value < F{}))
-        throw std::out_of_range(std::to_string(value) + " is not between " +
-                                std::to_string(std::numeric_limits<T>::min()) + " and " +
-                                std::to_string(std::numeric_limits<T>::max()));
-    return result;
 }

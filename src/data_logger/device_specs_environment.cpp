@@ -121,7 +121,8 @@ template <class D> static int64_t get_color_illuminance(const D &device) {
     return std::llround(device.get_illuminance() * 7000.0 / gain / time);
 }
 
-template <class D> static KindSpec color(void (D::*configure)(uint8_t, uint8_t) const, const Settings<D> &more = {}) {
+template <class D>
+static KindSpec color(void (D::*configure)(Checked<uint8_t>, Checked<uint8_t>) const, const Settings<D> &more = {}) {
     return kind<D>(
         {
             value("Color", &D::get_color, {"Red", "Green", "Blue", "Clear"}),

@@ -12,6 +12,7 @@
 #include "bindings/quorblet_rs232.h"
 #include "bindings/quorblet_rs232_v2.h"
 #include "bindings/quorblet_unknown.h"
+#include "support/errors.h"
 
 #include <gtest/gtest.h>
 
@@ -143,6 +144,20 @@ TEST_F(DeviceCalls, PackEveryTypeOfField) {
             counter.set_all_counter({1, -2, 0x0102030405060708, 0});
         },
         "04  01 00 00 00 00 00 00 00  fe ff ff ff ff ff ff ff  08 07 06 05 04 03 02 01  00 00 00 00 00 00 00 00"_hex);
+}
+
+TEST_F(DeviceCalls, TakeNumbersOfAnyWidthThatFit) {
+    enum Weekday { SUNDAY = 6 };
+    using Clock = QuorbletRealTimeClockV2;
+    const Clock::Alarm alarm{1, 2, 3, 4, 5, 6, 7};
+    call<Clock>([&](const Clock &clock) { clock.set_alarm(alarm.month, 2LL, size_t(3), 4, 5, SUNDAY, alarm.interval); },
+                "08  01 02 03 04 05 06  07 00 00 00"_hex);
+
+    const Clock clock("2f", connection);
+    EXPECT_EQ(message_of([&] { clock.set_alarm(300, 0, 0, 0, 0, 0, 0); }), "300 is not between -128 and 127");
+    EXPECT_THROW(clock.set_alarm(0, 0, 0, 0, 0, 0, 1u << 31), std::out_of_range);
+    EXPECT_THROW(QuorbMaster("2g", connection).set_chibi_address(-1), std::out_of_range);
+    static_assert(!std::is_invocable_v<decltype(&Clock::set_alarm), Clock, double, int, int, int, int, int, int>);
 }
 
 TEST_F(DeviceCalls, UnpackRecords) {

@@ -145,7 +145,7 @@ static std::string write_single_chunk(const HighLevelFunction &function) {
         if (field.name == stream.data.name)
             field.name = fill(R"(streaming::pad<$size$>("$title$", $stream$))", words);
         else if (field.name == stream.name + "_length")
-            field.name = fill("uint8_t($stream$.size())", words);
+            field.name = fill("$stream$.size()", words);
     }
     return "    return " + function.low_level.name + "(" + names(passed) + ");\n";
 }
@@ -154,7 +154,7 @@ static std::string write_chunks(const HighLevelFunction &function) {
     Stream stream(function.low_level.arguments);
     return fill(R"(    return streaming::$write$<$size$>(
         "$title$", $stream$, [this] { return lock_stream(); },
-        [&](uint16_t $stream$_length, uint16_t $stream$_chunk_offset, const auto &$stream$_chunk_data) {
+        [&](int $stream$_length, int $stream$_chunk_offset, const auto &$stream$_chunk_data) {
             return $low_level$($arguments$);
         });
 )",

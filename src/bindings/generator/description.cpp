@@ -20,8 +20,10 @@ std::string Field::type() const {
 }
 
 std::string Field::parameter() const {
-    bool by_value = count == 0 && element != "std::string";
-    return by_value ? type() + ' ' + name : "const " + type() + " &" + name;
+    if (count != 0 || element == "std::string")
+        return "const " + type() + " &" + name;
+    bool is_number = element != "bool" && element != "float";
+    return (is_number ? "Checked<" + element + ">" : element) + ' ' + name;
 }
 
 std::string quoted(const std::string &text) {

@@ -39,8 +39,8 @@ private:
 };
 
 // The master keeps its list entry by entry.
-using GetSlave = std::uint8_t (QuorbMaster::*)(std::uint8_t index) const;
-using SetSlave = void (QuorbMaster::*)(std::uint8_t index, std::uint8_t address) const;
+using GetSlave = std::uint8_t (QuorbMaster::*)(Checked<std::uint8_t> index) const;
+using SetSlave = void (QuorbMaster::*)(Checked<std::uint8_t> index, Checked<std::uint8_t> address) const;
 SlaveList read_slaves(const QuorbMaster &master, GetSlave get); // without the 0 at the end
 void write_slaves(const QuorbMaster &master, SetSlave set, const SlaveList &slaves);
 bool has_slaves(const QuorbMaster &master, GetSlave get, const SlaveList &slaves);
