@@ -105,10 +105,56 @@ QFormLayout *form_layout(QWidget *form) {
     throw std::invalid_argument("add_row needs a form layout or a widget without a layout");
 }
 
+namespace {
+
+QObject *field_of(const QFormLayout *form, int row) {
+    for (const auto role : {QFormLayout::FieldRole, QFormLayout::SpanningRole}) {
+        if (QLayoutItem *item = form->itemAt(row, role))
+            return item->widget() ? static_cast<QObject *>(item->widget()) : item->layout();
+    }
+    return nullptr;
+}
+
+// Rows are only ever added at the end, so each keeps the number that it gets here.
+void number_rows(QFormLayout *form) {
+    int count = form->property("rows").toInt();
+    for (int row = 0; row < form->rowCount(); ++row) {
+        QObject *field = field_of(form, row);
+        if (field && !field->property("row").isValid())
+            field->setProperty("row", count++);
+    }
+    form->setProperty("rows", count);
+}
+
+int find_place(const QFormLayout *form, int number) {
+    int row = 0;
+    while (row < form->rowCount() && field_of(form, row) && field_of(form, row)->property("row").toInt() < number)
+        ++row;
+    return row;
+}
+
+} // namespace
+
+// A form leaves a gap where a row is hidden, so the row is taken out meanwhile.
 void show_row(QWidget *control, bool shown) {
     control->setVisible(shown);
-    for (QLabel *label : control->parentWidget()->findChildren<QLabel *>()) {
-        if (label->buddy() == control)
-            label->setVisible(shown);
+    QLabel *label = nullptr;
+    for (QLabel *candidate : control->parentWidget()->findChildren<QLabel *>()) {
+        if (candidate->buddy() == control)
+            label = candidate;
     }
+    if (label)
+        label->setVisible(shown);
+
+    auto *form = qobject_cast<QFormLayout *>(control->parentWidget()->layout());
+    if (!form || shown == (form->indexOf(control) >= 0))
+        return;
+    number_rows(form);
+    if (!shown) {
+        const QFormLayout::TakeRowResult row = form->takeRow(control);
+        delete row.labelItem;
+        delete row.fieldItem;
+        return;
+    }
+    form->insertRow(find_place(form, control->property("row").toInt()), label, control);
 }
