@@ -1,4 +1,4 @@
-#include "simulator/behaviour.h"
+#include "simulator/devices/master_extensions.h"
 
 namespace {
 
@@ -7,19 +7,6 @@ constexpr std::string_view EXTENSIONS[] = {"is_chibi_present", "is_rs485_present
 
 // What a DHCP server gives the Ethernet extension.
 const json LEASE = {{"ip", {192, 168, 178, 42}}, {"subnet_mask", {255, 255, 255, 0}}, {"gateway", {192, 168, 178, 1}}};
-
-// Extensions keep their settings in a memory of their own, which a reset of the Master doesn't touch.
-void keep_settings(SimulatedDevice &device) {
-    for (const std::string name : {"chibi_address", "chibi_master_address", "chibi_frequency", "chibi_channel",
-                                   "rs485_address", "rs485_configuration", "ethernet_configuration",
-                                   "ethernet_websocket_configuration", "ethernet_authentication_secret"})
-        device.on("set_" + name, [&device, name](const json &value) { device.set("get_" + name, value); });
-    for (const std::string name : {"chibi_slave_address", "rs485_slave_address"})
-        device.on("set_" + name,
-                  [&device, name](const json &slave) { device.set("get_" + name, slave["address"], slave["num"]); });
-    device.on("set_extension_type",
-              [&](const json &type) { device.set("get_extension_type", type["exttype"], type["extension"]); });
-}
 
 void serve_ethernet(SimulatedDevice &device) {
     auto names = std::make_shared<json>(json{{"hostname", "quorb"}, {"mac_address", {64, 216, 85, 2, 161, 0}}});
@@ -48,13 +35,19 @@ const Behaviour master("master", [](SimulatedDevice &device) {
             return device.get("get_extension_type", 0) == type || device.get("get_extension_type", 1) == type;
         });
     }
-    keep_settings(device);
+    device.on("set_extension_type",
+              [&](const json &type) { device.set("get_extension_type", type["exttype"], type["extension"]); });
+    keep_settings(device, {"chibi_address", "chibi_master_address", "chibi_frequency", "chibi_channel", "rs485_address",
+                           "rs485_configuration", "ethernet_configuration", "ethernet_websocket_configuration",
+                           "ethernet_authentication_secret"});
+    for (const std::string name : {"chibi_slave_address", "rs485_slave_address"})
+        device.on("set_" + name,
+                  [&device, name](const json &slave) { device.set("get_" + name, slave["address"], slave["num"]); });
     device.live("get_chibi_signal_strength", [&] { return 70 + 8 * wave(device, 20s); });
     device.set("get_rs485_configuration", {{"speed", 2'000'000}, {"parity", "n"}, {"stopbits", 1}});
     device.set("get_ethernet_configuration", {{"port", 4223}});
     device.set("get_ethernet_websocket_configuration", {{"sockets", 3}, {"port", 4280}});
     serve_ethernet(device);
-    device.set("get_wifi2_firmware_version", {2, 1, 5});
 });
 
 } // namespace

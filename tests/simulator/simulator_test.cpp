@@ -89,7 +89,9 @@ TEST(SimulatorProtocol, GettersReturnWhatSettersWrote) {
         for (const FunctionInfo &setter : kind->functions) {
             const FunctionInfo *getter = kind->find_function("get_" + std::string(setter.name.substr(4)));
             bool only_outputs = kind->url_part.starts_with("io") && setter.name == "set_value";
-            if (!setter.name.starts_with("set_") || !getter || only_outputs || setter.name.ends_with("_low_level"))
+            bool hidden = setter.name.starts_with("set_wifi2") && setter.name.ends_with("password");
+            if (!setter.name.starts_with("set_") || !getter || only_outputs || hidden ||
+                setter.name.ends_with("_low_level"))
                 continue;
             Bytes arguments = make_pattern(getter->request), values = make_pattern(getter->response);
             if (payload_size(setter.request) != int(arguments.size() + values.size()) || !setter.response.empty())
