@@ -10,6 +10,12 @@ std::string latin1(const QString &text, Content content) {
     return text.toLatin1().toStdString();
 }
 
+std::string ascii(const QString &text, const char *name) {
+    if (std::ranges::any_of(text, [](QChar character) { return character.unicode() > 127; }))
+        throw std::invalid_argument(std::string(name) + " cannot contain non-ASCII characters");
+    return text.toStdString();
+}
+
 QString from_latin1(const std::string &bytes) {
     return QString::fromLatin1(bytes.data(), int(bytes.size()));
 }

@@ -9,5 +9,9 @@
 enum class Content { plain, secret };
 std::string latin1(const QString &text, Content content = Content::plain);
 
+// For the names and secrets in a device's settings, which take only ASCII. The exception's text is for the user:
+// "SSID cannot contain non-ASCII characters".
+std::string ascii(const QString &text, const char *name);
+
 // What a device sent, back as text.
 QString from_latin1(const std::string &bytes);

@@ -9,6 +9,12 @@ SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, con
     : tab(tab), save_button(named(new QPushButton(save_button_text), save_button_text)), texts_(texts) {
     save_button->setEnabled(false);
     connect(save_button, &QPushButton::clicked, this, [this] { save(); });
+    connect(&tab, &PluginBase::started, this, &SettingsForm::read);
+}
+
+void SettingsForm::read() {
+    for (const auto &read : reads_)
+        read();
 }
 
 void SettingsForm::save() {

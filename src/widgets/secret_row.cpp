@@ -37,6 +37,10 @@ void SecretRow::set_shown(bool shown) {
     show_row(this, shown);
 }
 
+void SecretRow::set_max_length(int length) {
+    edit_->setMaxLength(length);
+}
+
 void SecretRow::set_secret(const QString &secret) {
     if (use_authentication_)
         use_authentication_->setChecked(!secret.isEmpty());

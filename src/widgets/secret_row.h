@@ -18,6 +18,7 @@ public:
     // For "Change Password": the row is enabled only while it is checked.
     void enable_with(QCheckBox *change);
 
+    void set_max_length(int length);
     void set_secret(const QString &secret);
     QString secret() const;
 

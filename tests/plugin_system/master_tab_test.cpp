@@ -1,88 +1,12 @@
 #include <gmock/gmock.h>
 
-#include <QCheckBox>
-#include <QComboBox>
-#include <QLineEdit>
-#include <QMessageBox>
-#include <QPushButton>
-#include <QSpinBox>
-
-#include "bindings/quorb_master.h"
-#include "support/tab_bench.h"
+#include "master_tab.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 using testing::IsEmpty;
 
 namespace {
-
-using Call = TabBench::Call;
-
-const QString SAVED =
-    "Successfully saved configuration.\nNew configuration will be used after reset of the Master Quorb.";
-
-class MasterTab : public testing::Test {
-protected:
-    void plug(const std::array<uint8_t, 3> &firmware = {2, 4, 10}) {
-        master = &bench.simulator.plug<QuorbMaster>("abc", {.firmware = firmware, .hardware = {2, 1, 0}});
-    }
-
-    void plug_with(int extension_type, const std::array<uint8_t, 3> &firmware = {2, 4, 10}) {
-        plug(firmware);
-        master->set("get_extension_type", extension_type, 0);
-    }
-
-    // Lets the tab find its extensions before it is shown, as a user would.
-    void open() {
-        tab = bench.add("abc");
-        bench.finish_calls();
-        tab->device_info()->enumeration_type = enumeration_type;
-        bench.tabs.setCurrentWidget(tab->device_info()->tab_window);
-        tab->start_plugin();
-        bench.finish_calls();
-        take_written();
-    }
-
-    template <class W> W &find(const QString &name) const {
-        W *widget = tab->findChild<W *>(name);
-        if (!widget)
-            throw std::runtime_error("The tab has no " + name.toStdString());
-        return *widget;
-    }
-
-    QString text_of(const QString &label) const { return find<QLabel>(label).text(); }
-    void select(const QString &combo, const QString &item) const { find<QComboBox>(combo).setCurrentText(item); }
-    bool can_save() const { return save_button().isEnabled(); }
-
-    QPushButton &save_button() const {
-        for (auto *button : tab->findChildren<QPushButton *>()) {
-            if (button->text().startsWith("Save "))
-                return *button;
-        }
-        throw std::runtime_error("The tab has no page that saves");
-    }
-
-    // What the user is told.
-    QString save() {
-        QTest::mouseClick(&save_button(), Qt::LeftButton);
-        return take_message();
-    }
-
-    QString take_message() {
-        QMessageBox *box = nullptr;
-        bench.wait_for([&] { return (box = bench.tabs.findChild<QMessageBox *>()) != nullptr; });
-        const QString text = box ? box->text() : "nothing";
-        delete box;
-        return text;
-    }
-
-    std::vector<Call> take_written() { return bench.take_written(*master); }
-
-    TabBench bench;
-    SimulatedDevice *master = nullptr;
-    PluginBase *tab = nullptr;
-    int enumeration_type = IPConnection::ENUMERATION_TYPE_AVAILABLE;
-};
 
 std::vector<Call> numbered(const std::string &function, const std::vector<int> &addresses) {
     std::vector<Call> calls;
@@ -106,10 +30,11 @@ TEST_F(MasterTab, FindsItsExtensions) {
         {{2, 4, 0}, {}, {}, {}, "None Present"},
         {{2, 4, 0}, {all[3], all[1]}, {"RS485 Extension", "Ethernet Extension"}, {"RS485", "Ethernet"}, "2 Present"},
         // A stack has room for two records.
-        {{2, 1, 0}, all, {"Chibi Extension", "RS485 Extension"}, {"Chibi", "RS485", "Ethernet"}, "4 Present"},
-        {{2, 0, 9}, {all[2], all[3], all[4]}, {"WIFI Extension"}, {}, "1 Present"},
+        {{2, 1, 0}, all, {"Chibi Extension", "RS485 Extension"}, {"Chibi", "RS485", "WIFI", "Ethernet"}, "4 Present"},
+        {{2, 0, 9}, {all[2], all[3], all[4]}, {"WIFI Extension"}, {"WIFI"}, "1 Present"},
         {{2, 3, 9}, {all[4]}, {}, {}, "None Present"},
-        {{2, 4, 0}, {all[4]}, {"WIFI Extension 2.0"}, {}, "1 Present"},
+        {{2, 4, 0}, {all[4]}, {"WIFI Extension 2.0"}, {"WIFI 2.0"}, "1 Present"},
+        {{2, 4, 0}, {all[4], all[2]}, {"WIFI Extension", "WIFI Extension 2.0"}, {"WIFI", "WIFI 2.0"}, "2 Present"},
     };
     for (const Case &c : cases) {
         SCOPED_TRACE(c.text.toStdString() + " with firmware 2." + std::to_string(c.firmware[1]));
@@ -179,12 +104,20 @@ TEST_F(MasterTab, TellsOfNewFirmwareForTheWifiExtension) {
     inventory().sync();
     EXPECT_EQ(tool_tip(), "Update available") << "the extension's version is not known yet";
     ASSERT_TRUE(bench.wait_for([&] { return tool_tip() == "WIFI Extension 2.0 Update available"; }));
+    const auto page_icon = [&] { return tab->findChild<QTabWidget *>()->tabBar()->tabButton(0, QTabBar::LeftSide); };
+    const auto &page_button = find<QPushButton>("button_update");
+    EXPECT_TRUE(page_button.isVisible());
     bench.log.clear();
     QTest::mousePress(update_icon(), Qt::LeftButton);
-    EXPECT_THAT(bench.log, ElementsAre("update extension of abc"));
+    QTest::mousePress(page_icon(), Qt::LeftButton);
+    find<QPushButton>("button_update").click();
+    const QString update = "update extension of abc";
+    EXPECT_THAT(bench.log, ElementsAre(update, update, update));
 
     inventory().reset_latest_fws();
     EXPECT_FALSE(update_icon());
+    EXPECT_FALSE(page_icon());
+    EXPECT_FALSE(page_button.isVisible());
 }
 
 TEST_F(MasterTab, SetsTheTypeOfAnExtension) {
@@ -229,6 +162,7 @@ TEST_F(MasterTab, SavesNothingThatItHasNotRead) {
         {QuorbMaster::EXTENSION_TYPE_ETHERNET,
          {"get_ethernet_configuration", "get_ethernet_status", "get_ethernet_websocket_configuration",
           "get_ethernet_authentication_secret"}},
+        {QuorbMaster::EXTENSION_TYPE_WIFI, {"get_wifi_configuration", "get_wifi_encryption", "get_wifi_power_mode"}},
     };
     for (const auto &[type, functions] : cases) {
         for (const std::string &function : functions) {

@@ -94,7 +94,7 @@ void Chibi::offer_channels(int preferred) {
     channel_->setCurrentIndex(std::max(0, channel_->findData(preferred)));
 }
 
-std::function<SaveResult()> Chibi::prepare_save() const {
+std::function<SaveResult()> Chibi::prepare_save() {
     Settings settings;
     settings.frequency = checked<std::uint8_t>(frequency_->currentIndex());
     settings.channel = checked<std::uint8_t>(channel_->currentData().toInt());

@@ -20,7 +20,7 @@ private:
 
     void show_settings(const Settings &settings);
     void offer_channels(int preferred);
-    std::function<SaveResult()> prepare_save() const override;
+    std::function<SaveResult()> prepare_save() override;
 
     QLabel *signal_strength_;
     QSpinBox *address_;

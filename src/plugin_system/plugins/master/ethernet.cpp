@@ -1,6 +1,5 @@
 #include "ethernet.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include <QHBoxLayout>
@@ -45,12 +44,6 @@ QSpinBox *make_connections_edit(int connections) {
 void share_connections(QSpinBox *edit, QSpinBox *other) {
     QObject::connect(edit, qOverload<int>(&QSpinBox::valueChanged), other,
                      [other](int connections) { other->setValue(MAX_CONNECTIONS - connections); });
-}
-
-std::string to_ascii(const QString &text, const char *name) {
-    if (std::ranges::any_of(text, [](QChar c) { return c.unicode() > 127; }))
-        throw std::invalid_argument(std::string(name) + " cannot contain non-ASCII characters");
-    return text.toStdString();
 }
 
 } // namespace
@@ -145,19 +138,16 @@ void Ethernet::show_obtained_addresses(const QuorbMaster::EthernetStatus &status
         show_addresses(status);
 }
 
-std::function<SaveResult()> Ethernet::prepare_save() const {
-    for (QSpinBox *edit : {port_, websocket_port_})
-        edit->interpretText(); // what was typed counts, even where a click leaves the focus there
-
-    const std::string secret = to_ascii(secret_->secret(), "Secret");
-    const std::string hostname = to_ascii(hostname_->text(), "Hostname");
+std::function<SaveResult()> Ethernet::prepare_save() {
+    const std::string secret = ascii(secret_->secret(), "Secret");
+    const std::string hostname = ascii(hostname_->text(), "Hostname");
     if (use_authentication_->isChecked() && secret.empty())
         throw std::invalid_argument("Secret cannot be empty while authentication is used");
     const QuorbMaster::EthernetWebsocketConfiguration websocket{std::uint8_t(websocket_connections_->value()),
-                                                                std::uint16_t(websocket_port_->value())};
+                                                                websocket_port_->port()};
     QuorbMaster::EthernetConfiguration configuration{};
     configuration.connection = checked<std::uint8_t>(address_->currentIndex());
-    configuration.port = std::uint16_t(port_->value());
+    configuration.port = port_->port();
     if (configuration.connection == QuorbMaster::ETHERNET_CONNECTION_STATIC_IP) {
         configuration.ip = ip_->address();
         configuration.subnet_mask = subnet_mask_->address();

@@ -26,7 +26,7 @@ private:
     void read_all();
     void show_obtained_addresses(const QuorbMaster::EthernetStatus &status);
     template <class T> void show_addresses(const T &addresses); // of a status or a configuration
-    std::function<SaveResult()> prepare_save() const override;
+    std::function<SaveResult()> prepare_save() override;
 
     const bool has_websockets_; // and authentication, which came with them
     QLineEdit *hostname_;

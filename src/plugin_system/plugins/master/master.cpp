@@ -17,8 +17,11 @@
 #include "plugin_system/plugins/master/ethernet.h"
 #include "plugin_system/plugins/master/extension_type.h"
 #include "plugin_system/plugins/master/rs485.h"
+#include "plugin_system/plugins/master/wifi.h"
+#include "plugin_system/plugins/master/wifi2.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/controls.h"
+#include "widgets/utilities.h"
 
 namespace master {
 
@@ -41,6 +44,12 @@ const ExtensionKind EXTENSION_KINDS[] = {
     {QuorbMaster::EXTENSION_TYPE_WIFI2, "WIFI Extension 2.0", {2, 4, 0}, &QuorbMaster::is_wifi2_present},
 };
 
+void set_page(QScrollArea *area, QWidget *page) {
+    area->setWidget(page);
+    page->setAutoFillBackground(false); // the tab widget has its own background
+    page->show();
+}
+
 } // namespace
 
 class Master final : public DeviceTab<QuorbMaster> {
@@ -57,8 +66,10 @@ private:
     void discover_extensions();
     void add_extension(const ExtensionKind &kind);
     void read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension);
-    QWidget *make_page(int extension_type); // nothing for those without settings here
-    void add_page(QWidget *page, const QString &title);
+    QWidget *make_page(int extension_type);
+    QScrollArea *add_page(QWidget *page, const ExtensionKind &kind);
+    void show_wifi2_page(const Version &firmware);
+    void open_wifi2_update();
     void configure_extension_type();
 
     std::vector<const ExtensionKind *> present_extensions_;
@@ -66,6 +77,9 @@ private:
     QLabel *extensions_, *no_extension_;
     QTabWidget *extension_pages_;
     ExtensionType *extension_type_ = nullptr;
+    QScrollArea *wifi2_area_ = nullptr; // always the last page
+    Wifi2 *wifi2_ = nullptr;            // nothing before its firmware is known
+    IconButton *wifi2_update_;          // on the page's tab
 };
 
 Master::Master(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -105,6 +119,11 @@ void Master::add_widgets() {
     extension_pages_ = new QTabWidget;
     extension_pages_->setTabPosition(QTabWidget::West);
     extension_pages_->hide();
+    wifi2_update_ = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"), this);
+    wifi2_update_->setToolTip("Update available");
+    wifi2_update_->setAccessibleName("Update available");
+    wifi2_update_->hide();
+    connect(wifi2_update_, &IconButton::clicked, this, &Master::open_wifi2_update);
 
     auto *layout = new QVBoxLayout(this);
     layout->addLayout(values);
@@ -150,8 +169,12 @@ void Master::add_extension(const ExtensionKind &kind) {
     extension->position = "ext" + QString::number(slot - places.begin());
     extension->master_info = device_info();
     *slot = extension;
-    if (kind.type == QuorbMaster::EXTENSION_TYPE_WIFI2)
+    if (kind.type == QuorbMaster::EXTENSION_TYPE_WIFI2) {
+        auto *waiting = new QLabel("Waiting for WIFI Extension 2.0 firmware version...");
+        waiting->setAlignment(Qt::AlignCenter);
+        wifi2_area_ = add_page(waiting, kind);
         read_wifi2_version(extension);
+    }
     inventory().sync();
 }
 
@@ -161,8 +184,9 @@ void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension)
     inventory().update_firmware_version_latest(*extension);
     async_call(
         this, [device = device] { return device.get_wifi2_firmware_version(); },
-        [extension](const std::array<uint8_t, 3> &version) {
+        [this, extension](const std::array<uint8_t, 3> &version) {
             extension->firmware_version_installed = Version{version[0], version[1], version[2]};
+            show_wifi2_page(extension->firmware_version_installed);
             inventory().sync();
         },
         [this] { increase_error_count(); }, {.delay = std::chrono::seconds(2)}); // it may just be starting
@@ -172,12 +196,13 @@ void Master::start() {
     if (std::exchange(started_before_, true) || present_extensions_.empty())
         return;
     for (const ExtensionKind *kind : present_extensions_) {
-        if (QWidget *page = make_page(kind->type))
-            add_page(page, QString(kind->name).remove(" Extension"));
+        if (kind->type != QuorbMaster::EXTENSION_TYPE_WIFI2)
+            add_page(make_page(kind->type), *kind);
     }
-    extensions_->setText(QString::number(present_extensions_.size()) + " Present");
+    extension_pages_->setCurrentIndex(0);
+    extensions_->setText(QString::number(extension_pages_->count()) + " Present");
     no_extension_->hide();
-    extension_pages_->setVisible(extension_pages_->count() > 0);
+    extension_pages_->show();
 }
 
 QWidget *Master::make_page(int extension_type) {
@@ -186,32 +211,49 @@ QWidget *Master::make_page(int extension_type) {
         return new Chibi(*this, device);
     case QuorbMaster::EXTENSION_TYPE_RS485:
         return new RS485(*this, device);
-    case QuorbMaster::EXTENSION_TYPE_ETHERNET:
-        return new Ethernet(*this, device);
+    case QuorbMaster::EXTENSION_TYPE_WIFI:
+        return new Wifi(*this, device);
     default:
-        return nullptr;
+        return new Ethernet(*this, device);
     }
 }
 
-void Master::add_page(QWidget *page, const QString &title) {
+QScrollArea *Master::add_page(QWidget *page, const ExtensionKind &kind) {
     auto *area = new QScrollArea;
     area->setFrameShape(QFrame::NoFrame);
     area->setWidgetResizable(true);
-    area->setWidget(page);
-    for (QWidget *widget : {area->viewport(), page})
-        widget->setAutoFillBackground(false); // the tab widget has its own background
-    extension_pages_->addTab(area, title);
+    area->viewport()->setAutoFillBackground(false);
+    set_page(area, page);
+    const int last = wifi2_area_ ? extension_pages_->indexOf(wifi2_area_) : extension_pages_->count();
+    extension_pages_->insertTab(last, area, QString(kind.name).remove(" Extension"));
+    return area;
+}
+
+void Master::show_wifi2_page(const Version &firmware) {
+    wifi2_ = new Wifi2(*this, device, firmware);
+    connect(wifi2_->update_button(), &QPushButton::clicked, this, &Master::open_wifi2_update);
+    set_page(wifi2_area_, wifi2_);
+    if (plugin_state() == PLUGIN_STATE_RUNNING)
+        wifi2_->read();
 }
 
 void Master::show_updates() {
     DeviceTab::show_updates();
-    const auto wifi2 = device_info()->get_extension_info(QuorbMaster::EXTENSION_TYPE_WIFI2);
-    if (!wifi2 || !wifi2->has_update())
-        return;
-    device_info()->tab_window->show_update_tab_button("WIFI Extension 2.0 Update available", [info = device_info()] {
-        if (MainWindowServices *window = get_main_window())
-            window->show_extension_update(info->uid);
-    });
+    const auto extension = device_info()->get_extension_info(QuorbMaster::EXTENSION_TYPE_WIFI2);
+    const bool has_update = extension && extension->has_update();
+    if (wifi2_) {
+        extension_pages_->tabBar()->setTabButton(extension_pages_->indexOf(wifi2_area_), QTabBar::LeftSide,
+                                                 has_update ? wifi2_update_ : nullptr);
+        wifi2_->update_button()->setVisible(has_update);
+    }
+    if (has_update)
+        device_info()->tab_window->show_update_tab_button("WIFI Extension 2.0 Update available",
+                                                          [this] { open_wifi2_update(); });
+}
+
+void Master::open_wifi2_update() {
+    if (MainWindowServices *window = get_main_window())
+        window->show_extension_update(device_info()->uid);
 }
 
 void Master::configure_extension_type() {

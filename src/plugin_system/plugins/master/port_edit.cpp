@@ -27,4 +27,10 @@ void PortEdit::set_port(int port) {
     last_ = value();
 }
 
+// A click on a button needn't take the focus from here, and so end the typing.
+std::uint16_t PortEdit::port() {
+    interpretText();
+    return std::uint16_t(value());
+}
+
 } // namespace master

@@ -13,6 +13,7 @@ public:
     void keep_apart_from(const PortEdit *other);
 
     void set_port(int port); // as it is stored, whatever the other one is
+    std::uint16_t port();    // also one that is just being typed
 
 private:
     int last_;

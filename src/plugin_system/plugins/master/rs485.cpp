@@ -67,7 +67,7 @@ RS485::RS485(PluginBase &tab, const QuorbMaster &master)
         [this] { crc_errors_->setText("?"); });
 }
 
-std::function<SaveResult()> RS485::prepare_save() const {
+std::function<SaveResult()> RS485::prepare_save() {
     const QuorbMaster::RS485Configuration configuration{
         std::uint32_t(speed_->value()), char(parity_->currentData().toInt()), std::uint8_t(stop_bits_->value())};
     Bus bus{};

@@ -16,7 +16,7 @@ public:
     RS485(PluginBase &tab, const QuorbMaster &master);
 
 private:
-    std::function<SaveResult()> prepare_save() const override;
+    std::function<SaveResult()> prepare_save() override;
 
     QComboBox *role_;
     QSpinBox *speed_;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QWidget>
+
+class QLineEdit;
+class QPushButton;
+
+// The path of a file that the user types or chooses with "Browse".
+class FileEdit : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit FileEdit(const QString &dialog_title, QWidget *parent = nullptr);
+
+    QString path() const;
+
+    void set_label(const QString &text); // names the parts: edit_private_key, button_private_key_browse
+
+private:
+    void browse();
+
+    const QString dialog_title_;
+    QLineEdit *path_;
+    QPushButton *browse_;
+};

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSpinBox>
+
+#include "bindings/quorb_master.h"
+#include "support/print_qt.h"
+#include "support/tab_bench.h"
+
+using Call = TabBench::Call;
+
+inline const QString SAVED =
+    "Successfully saved configuration.\nNew configuration will be used after reset of the Master Quorb.";
+
+// A Master with its extensions.
+class MasterTab : public testing::Test {
+protected:
+    void plug(const std::array<uint8_t, 3> &firmware = {2, 4, 10}, const std::string &uid = "abc") {
+        master = &bench.simulator.plug<QuorbMaster>(uid, {.firmware = firmware, .hardware = {2, 1, 0}});
+    }
+
+    void plug_with(int extension_type, const std::array<uint8_t, 3> &firmware = {2, 4, 10},
+                   const std::string &uid = "abc") {
+        plug(firmware, uid);
+        master->set("get_extension_type", extension_type, 0);
+    }
+
+    // Lets the tab find its extensions before it is shown, as a user would.
+    void open() {
+        const auto info = inventory().get_device_info(QString::fromStdString(master->uid()));
+        tab = info ? info->plugin.data() : bench.add(master->uid());
+        bench.finish_calls();
+        tab->device_info()->enumeration_type = enumeration_type;
+        bench.tabs.setCurrentWidget(tab->device_info()->tab_window);
+        tab->start_plugin();
+        bench.finish_calls();
+        take_written();
+    }
+
+    template <class W> W &find(const QString &name) const { return find_in<W>(*tab, name); }
+
+    template <class W> static W &find_in(const QWidget &part, const QString &name) {
+        W *widget = part.findChild<W *>(name);
+        if (!widget)
+            throw std::runtime_error("The tab has no " + name.toStdString());
+        return *widget;
+    }
+
+    QString text_of(const QString &label) const { return find<QLabel>(label).text(); }
+    void select(const QString &combo, const QString &item) const { find<QComboBox>(combo).setCurrentText(item); }
+    bool can_save() const { return save_button().isEnabled(); }
+
+    QPushButton &save_button() const {
+        for (auto *button : tab->findChildren<QPushButton *>()) {
+            if (button->text().startsWith("Save "))
+                return *button;
+        }
+        throw std::runtime_error("The tab has no page that saves");
+    }
+
+    // What the user is told.
+    QString save() {
+        QTest::mouseClick(&save_button(), Qt::LeftButton);
+        return take_message();
+    }
+
+    QString take_message() {
+        QMessageBox *box = nullptr;
+        bench.wait_for([&] { return (box = bench.tabs.findChild<QMessageBox *>()) != nullptr; });
+        const QString text = box ? box->text() : "nothing";
+        delete box;
+        return text;
+    }
+
+    std::vector<Call> take_written() { return bench.take_written(*master); }
+
+    TabBench bench;
+    SimulatedDevice *master = nullptr;
+    PluginBase *tab = nullptr;
+    int enumeration_type = IPConnection::ENUMERATION_TYPE_AVAILABLE;
+};
