@@ -59,11 +59,15 @@ HostFields::HostFields(std::vector<HostInfo> host_infos, QWidget *parent)
 }
 
 HostInfo HostFields::choose() {
-    const QString host = read_fields().host;
-    const int row = combo_host_->findText(host);
-    if (row >= 0 && row != combo_host_->currentIndex())
+    if (const int row = find_row(read_fields().host); row >= 0)
         combo_host_->setCurrentIndex(row);
     return read_fields();
+}
+
+// The chosen one, if there are several of that name: each has its port.
+int HostFields::find_row(const QString &host) const {
+    const int current = combo_host_->currentIndex();
+    return current >= 0 && host_infos_[current].host == host ? current : combo_host_->findText(host);
 }
 
 HostInfo HostFields::read_fields() const {
@@ -113,7 +117,7 @@ void HostFields::authentication_state_changed(bool use) {
 
 void HostFields::move_to_front(const HostInfo &connected) {
     const QSignalBlocker blocker(combo_host_);
-    if (const int row = combo_host_->findText(connected.host); row >= 0) {
+    if (const int row = find_row(connected.host); row >= 0) {
         combo_host_->removeItem(row);
         host_infos_.erase(host_infos_.begin() + row);
     }

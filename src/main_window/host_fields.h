@@ -33,6 +33,7 @@ protected:
 
 private:
     HostInfo read_fields() const;
+    int find_row(const QString &host) const;
     void host_index_changed(int index);
     void update_current_host_info();
     void different_port_state_changed(bool different);

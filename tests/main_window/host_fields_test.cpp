@@ -49,6 +49,15 @@ TEST_F(HostFieldsTest, TypingAKnownHostBringsItsOptions) {
     EXPECT_EQ(fields.choose(), desk);
 }
 
+TEST_F(HostFieldsTest, OfTwoHostsWithOneNameTheChosenOneCounts) {
+    const HostInfo other{"desk", 5001};
+    HostFields fields{{bench, desk, other}};
+    fields.findChild<QComboBox *>()->setCurrentIndex(2);
+    EXPECT_EQ(fields.choose(), other);
+    fields.move_to_front(other);
+    EXPECT_EQ(fields.host_infos(), (std::vector<HostInfo>{other, bench, desk}));
+}
+
 TEST_F(HostFieldsTest, TheEleventhHostDropsTheOldest) {
     for (int i = 0; i < 12; ++i)
         fields.move_to_front({QString("host%1").arg(i)});
