@@ -31,12 +31,6 @@ PluginBase::~PluginBase() {
 void PluginBase::start_plugin() {
     if (plugin_state_ != PLUGIN_STATE_STOPPED)
         return;
-    if (ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_PENDING) {
-        plugin_state_ = PLUGIN_STATE_PAUSED;
-        return;
-    }
-    plugin_state_ = PLUGIN_STATE_RUNNING;
-    guard([this] { activate(); });
     if (device_info_->tab_window) {
         // A tab that was docked again has lost its update icon.
         device_info_->tab_window->add_callback_post_tab(
@@ -46,6 +40,12 @@ void PluginBase::start_plugin() {
             },
             "plugin_base_device_info_changed");
     }
+    if (ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_PENDING) {
+        plugin_state_ = PLUGIN_STATE_PAUSED;
+        return;
+    }
+    plugin_state_ = PLUGIN_STATE_RUNNING;
+    guard([this] { activate(); });
 }
 
 void PluginBase::stop_plugin() {

@@ -82,7 +82,7 @@ void TabWindow::untab() {
     pre_untab_.run(*this, index);
 
     tabbed_ = false;
-    tab_widget_->setCurrentIndex(0); // stops the device tab if it was shown
+    show_setup_page(); // stops the device tab if it was shown
     tab_widget_->removeTab(tab_widget_->indexOf(this));
 
     toplevel_window_ = new ToplevelWindow(this, device_info_->name);
@@ -92,6 +92,14 @@ void TabWindow::untab() {
     if (device_info_->plugin)
         device_info_->plugin->start_plugin();
     post_untab_.run(*this);
+}
+
+// The only page that is no device's. It may have been dragged away from the first place.
+void TabWindow::show_setup_page() {
+    for (int i = 0; i < tab_widget_->count(); ++i) {
+        if (!qobject_cast<TabWindow *>(tab_widget_->widget(i)))
+            return tab_widget_->setCurrentIndex(i);
+    }
 }
 
 void TabWindow::tab() {

@@ -73,6 +73,7 @@ private:
         template <class... Arguments> void run(Arguments &...arguments) const;
     };
 
+    void show_setup_page();
     void set_tab_button(QTabBar::ButtonPosition side, QWidget *button);
 
     const QPointer<QTabWidget> tab_widget_;

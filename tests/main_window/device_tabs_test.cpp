@@ -138,6 +138,31 @@ TEST_F(DeviceTabsTest, ADetachedTabGoesWithItsDevice) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return toplevel.isNull(); }));
 }
 
+TEST_F(DeviceTabsTest, DetachingShowsTheSetupPageWhereverItWasDragged) {
+    announce("x", "0", '0');
+    announce("y", "0", '1');
+    tab_widget.tabBar()->moveTab(1, 0);
+    device_tabs->show_plugin("y");
+    inventory().get_device_info("y")->tab_window->untab();
+    EXPECT_EQ(tab_widget.tabText(tab_widget.currentIndex()), "&Setup");
+}
+
+TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon) {
+    announce("x", "6abc", 'a');
+    inventory().update_latest_fws({.plugin_infos = {{"dual_button", {.firmware_version_latest = {9, 0, 0}}}}});
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ipcon.get_connection_state() == IPConnection::CONNECTION_STATE_PENDING; },
+                                10'000));
+    device_tabs->pause();
+
+    TabWindow *window = inventory().get_device_info("x")->tab_window;
+    window->untab();
+    window->close_toplevel_window();
+    EXPECT_TRUE(tab_widget.tabBar()->tabButton(1, QTabBar::RightSide));
+    inventory().reset_latest_fws();
+}
+
 TEST_F(DeviceTabsTest, IgnoresWhatIsNoUID) {
     announce("$QUORBV", "0", '0');
     announce("", "0", '0');
