@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -12,6 +13,8 @@ namespace {
 
 // Long enough for somebody who has to unlock the store first.
 constexpr int ANSWER_TIMEOUT_MS = 30'000;
+// A service that needs longer to fail doesn't answer: after 25 seconds the bus gives up on it.
+constexpr int SILENCE_MS = 20'000;
 
 class Keychain final : public CredentialStore {
 public:
@@ -49,19 +52,20 @@ private:
             return QKeychain::NoBackendAvailable;
         }
         QKeychain::Error error = QKeychain::OtherError;
+        QElapsedTimer waited;
+        waited.start();
         QEventLoop loop;
         QObject::connect(job, &QKeychain::Job::finished, &loop, [&] {
             error = job->error();
             on_answer();
             loop.quit();
         });
-        QTimer::singleShot(ANSWER_TIMEOUT_MS, &loop, [&] {
-            answers_ = false;
-            loop.quit();
-        });
+        QTimer::singleShot(ANSWER_TIMEOUT_MS, &loop, &QEventLoop::quit);
         job->setKey(key(host, port));
         job->start();
         loop.exec(QEventLoop::ExcludeUserInputEvents);
+        if (error != QKeychain::NoError && error != QKeychain::EntryNotFound && waited.elapsed() > SILENCE_MS)
+            answers_ = false; // once is enough to wait for it
         return error;
     }
 

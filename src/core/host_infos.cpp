@@ -1,7 +1,6 @@
 #include "core/host_infos.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include <QDebug>
 #include <QStringList>
@@ -15,21 +14,35 @@ std::optional<int> to_number(const QString &text) {
 }
 
 // host|port|use authentication|remember secret|secret. The secret may contain "|"; only older versions wrote one.
-std::optional<HostInfo> parse_host_info(const QString &text, CredentialStore &secrets) {
+std::optional<HostInfo> parse_host_info(const QString &text) {
     const QStringList fields = text.split('|');
     if (fields.size() < 5)
         return {};
     const auto port = to_number(fields[1]), use_authentication = to_number(fields[2]), remember = to_number(fields[3]);
     if (!port || !use_authentication || !remember)
         return {};
+    return HostInfo{.host = fields[0],
+                    .port = *port,
+                    .use_authentication = *use_authentication != 0,
+                    .secret = *remember ? text.section('|', 4) : QString(),
+                    .remember_secret = *remember != 0};
+}
 
-    HostInfo info{.host = fields[0],
-                  .port = *port,
-                  .use_authentication = *use_authentication != 0,
-                  .remember_secret = *remember != 0};
-    if (info.remember_secret)
-        info.secret = secrets.read(info.host, info.port).value_or(text.section('|', 4));
-    return info;
+QString format_host_info(const HostInfo &info) {
+    const auto flag = [](bool value) { return value ? "1" : "0"; };
+    return QString("%1|%2|%3|%4|")
+        .arg(info.host, QString::number(info.port), flag(info.use_authentication), flag(info.remember_secret));
+}
+
+std::vector<HostInfo> read_host_infos(int count, const SettingsStore &store) {
+    const int stored = to_number(store.read("Connection", "HostInfoCount").value_or("")).value_or(count);
+    std::vector<HostInfo> infos;
+    for (int i = 0; i < (stored < 0 || stored > count ? count : stored); ++i) {
+        const auto text = store.read("Connection", QString("HostInfo%1").arg(i));
+        if (const auto info = text ? parse_host_info(*text) : std::nullopt)
+            infos.push_back(*info);
+    }
+    return infos;
 }
 
 // Older versions kept the last host with its options, and only the names of the others.
@@ -56,48 +69,54 @@ std::vector<HostInfo> read_host_history(int count, const SettingsStore &store) {
     return infos;
 }
 
+// The secret service may make us wait for each question, so it is asked only about secrets that are or were remembered.
+void keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
+                  CredentialStore &secrets) {
+    // The more recent one of two entries for the same host and port counts.
+    const auto find = [&](const HostInfo &wanted) {
+        return std::ranges::find_if(
+            host_infos, [&](const HostInfo &info) { return info.host == wanted.host && info.port == wanted.port; });
+    };
+    for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
+        if (info->remember_secret && find(*info) == info && !secrets.write(info->host, info->port, info->secret))
+            qCritical("Could not remember the secret for %s", qUtf8Printable(info->host));
+    }
+    for (const HostInfo &old : old_infos) {
+        const auto info = find(old);
+        if (old.remember_secret && (info == host_infos.end() || !info->remember_secret))
+            secrets.remove(old.host, old.port);
+    }
+}
+
 } // namespace
 
 std::vector<HostInfo> get_host_infos(int count, const SettingsStore &store, CredentialStore &secrets) {
-    const int stored = to_number(store.read("Connection", "HostInfoCount").value_or("")).value_or(count);
-    std::vector<HostInfo> infos;
-    for (int i = 0; i < (stored < 0 || stored > count ? count : stored); ++i) {
-        const auto text = store.read("Connection", QString("HostInfo%1").arg(i));
-        if (const auto info = text ? parse_host_info(*text, secrets) : std::nullopt)
-            infos.push_back(*info);
+    std::vector<HostInfo> infos = read_host_infos(count, store);
+    for (HostInfo &info : infos) {
+        if (info.remember_secret)
+            info.secret = secrets.read(info.host, info.port).value_or(info.secret);
     }
     return infos.empty() ? read_host_history(count, store) : infos;
 }
 
 void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &store, CredentialStore &secrets) {
-    // Secrets go first: writing the entries clears those that older versions left in them. From the last to the first,
-    // because the more recent one of two entries for the same host and port counts.
-    for (const HostInfo &info : std::views::reverse(host_infos)) {
-        if (!info.remember_secret)
-            secrets.remove(info.host, info.port);
-        else if (!secrets.write(info.host, info.port, info.secret))
-            qCritical("Could not remember the secret for %s", qUtf8Printable(info.host));
-    }
+    // Secrets go first: writing the entries clears those that older versions left in them.
+    keep_secrets(host_infos, read_host_infos(HOST_INFO_COUNT, store), secrets);
 
-    const auto flag = [](bool value) { return value ? "1" : "0"; };
-    for (size_t i = 0; i < host_infos.size(); ++i) {
-        const HostInfo &info = host_infos[i];
-        store.write(
-            "Connection", QString("HostInfo%1").arg(i),
-            QString("%1|%2|%3|%4|")
-                .arg(info.host, QString::number(info.port), flag(info.use_authentication), flag(info.remember_secret)));
-    }
-    store.write("Connection", "HostInfoCount", QString::number(host_infos.size()));
+    std::vector<SettingsStore::Entry> entries;
+    for (size_t i = 0; i < host_infos.size(); ++i)
+        entries.push_back({"Connection", QString("HostInfo%1").arg(i), format_host_info(host_infos[i])});
+    entries.push_back({"Connection", "HostInfoCount", QString::number(host_infos.size())});
 
-    if (host_infos.empty())
-        return;
-    // For older versions of this program.
-    const HostInfo &first = host_infos.front();
-    store.write("Connection", "Host", first.host);
-    store.write("Connection", "Port", QString::number(first.port));
-    store.write("Authentication", "UseAuthentication", first.use_authentication ? "True" : "False");
-    store.write("Authentication", "Secret", "");
-    store.write("Authentication", "RememberSecret", first.remember_secret ? "True" : "False");
+    if (!host_infos.empty()) { // for older versions of this program
+        const HostInfo &first = host_infos.front();
+        entries.push_back({"Connection", "Host", first.host});
+        entries.push_back({"Connection", "Port", QString::number(first.port)});
+        entries.push_back({"Authentication", "UseAuthentication", first.use_authentication ? "True" : "False"});
+        entries.push_back({"Authentication", "Secret", ""});
+        entries.push_back({"Authentication", "RememberSecret", first.remember_secret ? "True" : "False"});
+    }
     for (size_t i = 1; i < host_infos.size(); ++i)
-        store.write("Connection", QString("HostHistory%1").arg(i - 1), host_infos[i].host);
+        entries.push_back({"Connection", QString("HostHistory%1").arg(i - 1), host_infos[i].host});
+    store.write(entries);
 }

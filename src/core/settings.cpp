@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include <QDebug>
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
+
+#include "core/file_writing.h"
 
 namespace {
 
@@ -35,6 +37,24 @@ int find_key(const QStringList &lines, std::pair<int, int> section, const QStrin
     return -1;
 }
 
+void set_entry(QStringList &lines, const SettingsStore::Entry &entry) {
+    auto range = find_section(lines, entry.section);
+    if (range.first < 0) {
+        if (!lines.isEmpty() && !lines.last().isEmpty())
+            lines.append(QString());
+        lines.append('[' + entry.section + ']');
+        range = {lines.size(), lines.size()};
+    }
+    const QString text = entry.key + " = " + QString(entry.value).replace('\n', ' ').replace('\r', ' ');
+    if (const int line = find_key(lines, range, entry.key); line >= 0) {
+        lines[line] = text;
+        return;
+    }
+    while (range.second > range.first && lines[range.second - 1].trimmed().isEmpty())
+        --range.second;
+    lines.insert(range.second, text);
+}
+
 bool get_flag(const QString &section, const QString &key, bool default_value) {
     const auto text = settings().read(section, key);
     return text ? *text == "true" : default_value;
@@ -62,32 +82,21 @@ std::optional<QString> IniFile::read(const QString &section, const QString &key)
     return lines[line].section('=', 1).trimmed();
 }
 
-bool IniFile::write(const QString &section, const QString &key, const QString &value) {
-    auto lines = this->lines();
-    if (!lines)
+bool IniFile::write(const std::vector<Entry> &entries) {
+    const auto old_lines = lines();
+    if (!old_lines)
         return false; // there, but unreadable: writing would lose the rest of it
-
-    auto range = find_section(*lines, section);
-    if (range.first < 0) {
-        if (!lines->isEmpty() && !lines->last().isEmpty())
-            lines->append(QString());
-        lines->append('[' + section + ']');
-        range = {lines->size(), lines->size()};
-    }
-    const QString text = key + " = " + QString(value).replace('\n', ' ').replace('\r', ' ');
-    if (const int line = find_key(*lines, range, key); line >= 0) {
-        if (lines->at(line) == text)
-            return true; // the program saves its hosts each time it ends
-        (*lines)[line] = text;
-    } else {
-        while (range.second > range.first && lines->at(range.second - 1).trimmed().isEmpty())
-            --range.second;
-        lines->insert(range.second, text);
-    }
+    QStringList lines = *old_lines;
+    for (const Entry &entry : entries)
+        set_entry(lines, entry);
+    if (lines == *old_lines)
+        return true; // the program saves its hosts each time it ends
 
     QDir().mkpath(QFileInfo(path_).path());
-    QSaveFile file(path_);
-    return file.open(QIODevice::WriteOnly) && file.write((lines->join('\n') + '\n').toUtf8()) >= 0 && file.commit();
+    const auto error = replace_file(path_, (lines.join('\n') + '\n').toUtf8());
+    if (error)
+        qCritical("Could not save settings to %s: %s", qUtf8Printable(path_), qUtf8Printable(*error));
+    return !error;
 }
 
 SettingsStore &settings() {
@@ -106,7 +115,7 @@ bool get_use_fusion_gui_style() {
 }
 
 void set_use_fusion_gui_style(bool use) {
-    settings().write("GUI", "UseFusionGUIStyle", use ? "true" : "false");
+    settings().write({{"GUI", "UseFusionGUIStyle", use ? "true" : "false"}});
 }
 
 bool get_auto_search_for_updates() {
@@ -114,5 +123,5 @@ bool get_auto_search_for_updates() {
 }
 
 void set_auto_search_for_updates(bool search) {
-    settings().write("Update", "AutoSearchForUpdates", search ? "true" : "false");
+    settings().write({{"Update", "AutoSearchForUpdates", search ? "true" : "false"}});
 }

@@ -2,15 +2,21 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include <QString>
 
 // Texts that the program keeps for its user. Nothing is cached: every read looks anew, every write is there at once.
 class SettingsStore {
 public:
+    struct Entry {
+        QString section, key, value;
+    };
+
     virtual ~SettingsStore() = default;
     virtual std::optional<QString> read(const QString &section, const QString &key) const = 0;
-    virtual bool write(const QString &section, const QString &key, const QString &value) = 0;
+    // What belongs together is written together, so that whoever ends the program meanwhile doesn't split it.
+    virtual bool write(const std::vector<Entry> &entries) = 0;
 };
 
 // Keeps all lines that it doesn't know, and replaces the file as a whole: a failed write leaves the old one intact.
@@ -18,7 +24,7 @@ class IniFile final : public SettingsStore {
 public:
     explicit IniFile(const QString &path) : path_(path) {}
     std::optional<QString> read(const QString &section, const QString &key) const override;
-    bool write(const QString &section, const QString &key, const QString &value) override;
+    bool write(const std::vector<Entry> &entries) override;
 
 private:
     std::optional<QStringList> lines() const;

@@ -34,22 +34,29 @@ public:
         return {};
     }
 
-    bool write(const QString &, const QString &key, const QString &value) override {
-        QSettings registry(REGISTRY_KEY, QSettings::NativeFormat);
-        if (is_flag(key))
-            registry.setValue(key, value.compare("true", Qt::CaseInsensitive) == 0 ? 1 : 0);
-        else if (key == "Port")
-            registry.setValue(key, value.toInt());
-        else
-            registry.setValue(key, value);
-        registry.sync();
-        if (registry.status() == QSettings::NoError)
-            return true;
-        qWarning("Could not set registry value: HKCU\\Software\\Quenlo\\Quorbv\\%s", qUtf8Printable(key));
-        return false;
+    bool write(const std::vector<Entry> &entries) override {
+        bool written = true;
+        for (const Entry &entry : entries)
+            written &= write_entry(entry);
+        return written;
     }
 
 private:
+    static bool write_entry(const Entry &entry) {
+        QSettings registry(REGISTRY_KEY, QSettings::NativeFormat);
+        if (is_flag(entry.key))
+            registry.setValue(entry.key, entry.value.compare("true", Qt::CaseInsensitive) == 0 ? 1 : 0);
+        else if (entry.key == "Port")
+            registry.setValue(entry.key, entry.value.toInt());
+        else
+            registry.setValue(entry.key, entry.value);
+        registry.sync();
+        if (registry.status() == QSettings::NoError)
+            return true;
+        qWarning("Could not set registry value: HKCU\\Software\\Quenlo\\Quorbv\\%s", qUtf8Printable(entry.key));
+        return false;
+    }
+
     static bool is_flag(const QString &key) {
         return QStringList{"UseFusionGUIStyle", "AutoSearchForUpdates", "UseAuthentication", "RememberSecret"}.contains(
             key);
@@ -73,9 +80,10 @@ public:
         return value.isValid() ? std::optional(value.toString()) : std::nullopt;
     }
 
-    bool write(const QString &, const QString &key, const QString &value) override {
+    bool write(const std::vector<Entry> &entries) override {
         QSettings preferences(path_, QSettings::NativeFormat);
-        preferences.setValue(key, value);
+        for (const Entry &entry : entries)
+            preferences.setValue(entry.key, entry.value);
         preferences.sync();
         return preferences.status() == QSettings::NoError;
     }
@@ -98,7 +106,7 @@ class NoSettings final : public SettingsStore {
 public:
     NoSettings() { printf("Unsupported platform: %s\n", qUtf8Printable(QSysInfo::kernelType())); }
     std::optional<QString> read(const QString &, const QString &) const override { return {}; }
-    bool write(const QString &, const QString &, const QString &) override { return false; }
+    bool write(const std::vector<Entry> &) override { return false; }
 };
 
 } // namespace

@@ -5,10 +5,9 @@
 #include <iterator>
 #include <system_error>
 
-#include <QSaveFile>
-
 #include "bindings/error.h"
 #include "bindings/uid.h"
+#include "core/file_writing.h"
 #include "data_logger/config_validator.h"
 #include "data_logger/event_logger.h"
 
@@ -45,13 +44,10 @@ std::optional<json> load_and_validate_config(const std::string &file_name) {
 bool save_config(const json &config, const std::string &file_name) {
     EventLogger::info("Saving config to file: " + file_name);
     try {
-        std::string text = config.dump(2);
-        QSaveFile file(QString::fromStdString(file_name));
-        bool saved = file.open(QIODevice::WriteOnly) &&
-                     file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner) &&
-                     file.write(text.data(), qint64(text.size())) == qint64(text.size()) && file.commit();
-        if (!saved)
-            throw std::runtime_error(file.errorString().toStdString());
+        auto error = replace_file(QString::fromStdString(file_name), QByteArray::fromStdString(config.dump(2)), {},
+                                  QFileDevice::ReadOwner | QFileDevice::WriteOwner);
+        if (error)
+            throw std::runtime_error(error->toStdString());
     } catch (const std::exception &exception) {
         EventLogger::critical(std::string("Could not write config file as JSON: ") + exception.what());
         return false;

@@ -2,8 +2,8 @@
 
 #include <QDateTime>
 #include <QDir>
-#include <QSaveFile>
 
+#include "core/file_writing.h"
 #include "core/resources.h"
 #include "plugin_system/main_window_services.h"
 #include "widgets/utilities.h"
@@ -15,8 +15,6 @@ void save_with_stamp(QWidget *parent, const QString &title, const QString &name,
     const QString path = get_save_file_name(parent, title, proposal);
     if (path.isEmpty())
         return;
-    QSaveFile file(path);
-    file.setDirectWriteFallback(true); // for folders that take no new file
-    if (!file.open(QIODevice::WriteOnly | mode) || file.write(report) != report.size() || !file.commit())
-        show_error(title, failure + "\n\n" + file.errorString());
+    if (const auto error = replace_file(path, report, mode))
+        show_error(title, failure + "\n\n" + *error);
 }

@@ -8,23 +8,31 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "tests/support/file_size_limit.h"
+
 namespace {
 
 class Secrets final : public CredentialStore {
 public:
     std::optional<QString> read(const QString &host, int port) override {
+        ++questions;
         const auto secret = kept.find({host, port});
         return secret == kept.end() ? std::nullopt : std::optional(secret->second);
     }
     bool write(const QString &host, int port, const QString &secret) override {
+        ++questions;
         if (available)
             kept[{host, port}] = secret;
         return available;
     }
-    void remove(const QString &host, int port) override { kept.erase({host, port}); }
+    void remove(const QString &host, int port) override {
+        ++questions;
+        kept.erase({host, port});
+    }
 
     std::map<std::pair<QString, int>, QString> kept;
     bool available = true;
+    int questions = 0;
 };
 
 class HostInfos : public testing::Test {
@@ -90,7 +98,7 @@ TEST_F(HostInfos, MigratesTheHistoryOfOldVersions) {
 }
 
 TEST_F(HostInfos, SavesForThisAndForOlderVersionsWithoutSecrets) {
-    read("# mine\n[Other]\nkey: value\n\n[Connection]\nhostinfo0 = old|4223|1|1|hunter2\n[Authentication]\nSecret = "
+    read("# mine\n[Other]\nkey: value\n\n[Connection]\nhostinfo0 = c|4223|1|1|hunter2\n[Authentication]\nSecret = "
          "hunter2\n");
     secrets.kept[{"c", 4223}] = "no longer wanted";
     set_host_infos({{"a", 4223, true, "hunter2", true}, {"b", 5, false, "x", false}, {"c", 4223, true, "y", false}},
@@ -115,12 +123,47 @@ TEST_F(HostInfos, TheMoreRecentEntryForOneHostDecidesAboutItsSecret) {
     EXPECT_EQ(secrets.kept.at({"a", 4223}), "new");
 }
 
+TEST_F(HostInfos, NobodyWaitsForTheSecretServiceWithoutSecrets) {
+    for (int i = 0; i < 2; ++i) {
+        set_host_infos({{"a", 4223, true, "x", false}, {"b"}}, file, secrets);
+        get_host_infos(HOST_INFO_COUNT, file, secrets);
+    }
+    EXPECT_EQ(secrets.questions, 0);
+}
+
+TEST_F(HostInfos, TheSecretOfAForgottenHostGoes) {
+    set_host_infos({{"a", 4223, true, "x", true}, {"b", 4223, true, "y", true}}, file, secrets);
+    set_host_infos({{"b", 4223, true, "y", true}}, file, secrets);
+    EXPECT_EQ(secrets.kept, (decltype(secrets.kept){{{"b", 4223}, "y"}}));
+}
+
+// Whoever ends the program while it saves finds all hosts as they were or as they are.
+TEST_F(HostInfos, AreSavedInOneWrite) {
+    struct CountingStore final : SettingsStore {
+        std::optional<QString> read(const QString &, const QString &) const override { return {}; }
+        bool write(const std::vector<Entry> &) override { return ++writes; }
+        int writes = 0;
+    } store;
+    set_host_infos({{"a"}, {"b"}, {"c"}}, store, secrets);
+    EXPECT_EQ(store.writes, 1);
+}
+
+TEST_F(HostInfos, SurviveAFullDisk) {
+    const std::vector<HostInfo> before{{"a"}, {"b"}};
+    set_host_infos(before, file, secrets);
+    {
+        const FileSizeLimit limit(100);
+        set_host_infos({{"b"}, {"a"}}, file, secrets);
+    }
+    EXPECT_EQ(get_host_infos(HOST_INFO_COUNT, file, secrets), before);
+}
+
 TEST(Settings, LieInTheUsersConfigurationDirectory) {
     const QTemporaryDir directory;
     const QByteArray home = qgetenv("HOME"), config = qgetenv("XDG_CONFIG_HOME");
     qputenv("HOME", directory.path().toUtf8());
     qputenv("XDG_CONFIG_HOME", "");
-    EXPECT_TRUE(system_settings()->write("GUI", "UseFusionGUIStyle", "true"));
+    EXPECT_TRUE(system_settings()->write({{"GUI", "UseFusionGUIStyle", "true"}}));
     EXPECT_TRUE(QFile::exists(directory.path() + "/.config/Quenlo/quorbv.conf"));
     qputenv("HOME", home);
     qputenv("XDG_CONFIG_HOME", config);

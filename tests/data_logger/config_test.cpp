@@ -7,6 +7,7 @@
 #include "bindings/quorblet_io4_v2.h"
 #include "data_logger/config_validator.h"
 #include "support.h"
+#include "tests/support/file_size_limit.h"
 
 using nlohmann::json;
 using testing::ElementsAre;
@@ -233,8 +234,13 @@ TEST(Config, AFailedSaveKeepsTheOldFile) {
     EXPECT_FALSE(save_config("\xff", path)); // not UTF-8
     EXPECT_EQ(read_text(path), "old");
     EXPECT_FALSE(save_config(make_config(), directory / "missing/config.json"));
+    {
+        FileSizeLimit full_disk(100);
+        EXPECT_FALSE(save_config(make_config(), path));
+    }
+    EXPECT_EQ(read_text(path), "old");
     EXPECT_THAT(events.messages(), testing::Each(HasSubstr("CRITICAL Could not write config file as JSON: ")));
-    EXPECT_EQ(events.messages().size(), 2u);
+    EXPECT_EQ(events.messages().size(), 3u);
 }
 
 TEST(Config, WhatCanNotBeReadGivesNothing) {

@@ -6,6 +6,7 @@
 
 #include <getopt.h>
 
+#include "core/file_writing.h"
 #include "data_logger/config.h"
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
@@ -98,9 +99,7 @@ static_assert(std::atomic<bool>::is_always_lock_free);
 void handle_signals() {
     for (int signal : {SIGINT, SIGTERM})
         std::signal(signal, [](int) { interrupted = true; });
-    // A closed console or a file at its size limit is an error to go on with.
-    for (int signal : {SIGPIPE, SIGXFSZ})
-        std::signal(signal, SIG_IGN);
+    survive_write_errors();
 }
 
 // Logs until a signal comes. Returns the exit status.

@@ -5,6 +5,7 @@
 
 #include "bindings/ip_connection.h"
 #include "core/exception_reporter.h"
+#include "core/file_writing.h"
 #include "core/log.h"
 #include "core/settings.h"
 #include "core/version.h"
@@ -38,6 +39,7 @@ int run(int &argc, char **argv) {
 
 int main(int argc, char **argv) {
     install_log();
+    survive_write_errors();
 
     std::vector<char *> arguments(argv, argv + argc);
     char style[] = "-style", fusion[] = "fusion";
