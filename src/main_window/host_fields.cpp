@@ -14,6 +14,7 @@ HostFields::HostFields(std::vector<HostInfo> host_infos, QWidget *parent)
     label_default_port_->setObjectName("label_default_port");
     combo_host_->setObjectName("combo_host");
     combo_host_->setEditable(true);
+    combo_host_->setCompleter(nullptr); // it would make another host of "10.0.0.1"
     combo_host_->setInsertPolicy(QComboBox::NoInsert);
     combo_host_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     combo_host_->setMinimumContentsLength(12);

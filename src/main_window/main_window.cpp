@@ -320,7 +320,8 @@ void MainWindow::update_tree_view() {
 void MainWindow::closeEvent(QCloseEvent *event) {
     if (const auto *logger = find_tool_window<SetupDialog>(); logger && logger->is_logging()) {
         const auto answer = QMessageBox::question(
-            this, "Message", "The Data Logger is running. Are you sure you want to exit the program?");
+            this, "Message", "The Data Logger is running. Are you sure you want to exit the program?",
+            QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
         if (answer != QMessageBox::Yes)
             return event->ignore();
     }

@@ -58,6 +58,16 @@ TEST_F(HostFieldsTest, OfTwoHostsWithOneNameTheChosenOneCounts) {
     EXPECT_EQ(fields.host_infos(), (std::vector<HostInfo>{other, bench, desk}));
 }
 
+TEST_F(HostFieldsTest, NothingIsAddedToWhatIsTyped) {
+    fields.show();
+    fields.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&fields));
+    combo->setFocus();
+    combo->lineEdit()->clear();
+    QTest::keyClicks(combo->lineEdit(), "des");
+    EXPECT_EQ(fields.choose().host, "des");
+}
+
 TEST_F(HostFieldsTest, TheEleventhHostDropsTheOldest) {
     for (int i = 0; i < 12; ++i)
         fields.move_to_front({QString("host%1").arg(i)});

@@ -41,8 +41,18 @@ public:
     }
 };
 
+// The column only grows.
+void make_room(const QTreeWidgetItem *row) {
+    QTreeWidget *tree = row->treeWidget();
+    int width = tree->fontMetrics().horizontalAdvance(row->text(DEVICE)) + 2 * tree->fontMetrics().averageCharWidth();
+    for (const QTreeWidgetItem *item = row; item; item = item->parent())
+        width += tree->indentation();
+    tree->setColumnWidth(DEVICE, std::max(width, tree->columnWidth(DEVICE)));
+}
+
 QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWidget *editor = nullptr) {
     auto *row = new QTreeWidgetItem(parent, {QString::fromStdString(name)});
+    make_room(row);
     if (editor) {
         editor->setAccessibleName(row->text(DEVICE));
         new WheelFilter(editor);
@@ -124,6 +134,7 @@ void LoggedDevices::add_device(const json &entry) {
         QRegularExpression(QString("[%1]{1,6}").arg(QString::fromLatin1(BASE58.data(), int(BASE58.size())))),
         edit_uid));
     auto *device = new QTreeWidgetItem(this, {QString::fromStdString(name)});
+    make_room(device);
     setItemWidget(device, VALUE, edit_uid);
     add_values(device, kind->second, entry);
     if (!kind->second.options.empty())

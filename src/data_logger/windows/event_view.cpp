@@ -82,12 +82,20 @@ EventView::EventView()
 
 void EventView::show_lines(const std::vector<Line> &lines) {
     bool has_warning = false;
-    QScrollBar *bar = text_debug_->verticalScrollBar();
-    const int position = bar->value();
+    QScrollBar *bar = text_debug_->verticalScrollBar(), *horizontal_bar = text_debug_->horizontalScrollBar();
+    const int position = bar->value(), horizontal_position = horizontal_bar->value();
     for (const auto &[html, is_warning] : lines) {
         text_debug_->append(html);
         has_warning |= is_warning;
     }
+    // When the view is shown, it scrolls to its cursor, which would go along with the end of the last line.
+    QTextCursor cursor = text_debug_->textCursor();
+    if (!cursor.hasSelection()) {
+        cursor.movePosition(QTextCursor::End);
+        cursor.movePosition(QTextCursor::StartOfBlock);
+        text_debug_->setTextCursor(cursor);
+    }
+    horizontal_bar->setValue(horizontal_position);
     bar->setValue(check_auto_scroll_->isChecked() ? bar->maximum() : position);
     if (has_warning)
         emit warned();

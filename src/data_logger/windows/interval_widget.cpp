@@ -13,6 +13,7 @@
 IntervalWidget::IntervalWidget(double seconds, QWidget *parent)
     : QWidget(parent), spin_interval_(named(new QSpinBox, "Interval")), combo_unit_(named(new QComboBox, "Unit")) {
     spin_interval_->setRange(0, std::numeric_limits<int>::max());
+    spin_interval_->setSpecialValueText("Off");
     combo_unit_->addItem("Seconds", SECONDS);
     combo_unit_->addItem("Milliseconds", MILLISECONDS);
     auto *layout = new QHBoxLayout(this);

@@ -75,6 +75,7 @@ QWidget *LoggerSettingsPage::make_host_group(const std::vector<HostInfo> &host_i
     connect(check_authentication_, &QCheckBox::toggled, this, [this](bool use) { show_row(secret_, use); });
 
     combo_host_->setEditable(true);
+    combo_host_->setCompleter(nullptr); // it would make another host of "10.0.0.1"
     combo_host_->setInsertPolicy(QComboBox::InsertAtTop);
     for (const HostInfo &info : host_infos)
         combo_host_->addItem(info.host, QVariantList{info.port, info.use_authentication, info.secret});

@@ -2,13 +2,11 @@
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QHeaderView>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
-#include <QTableView>
 #include <QVBoxLayout>
 
 #include "data_logger/config.h"
@@ -20,6 +18,7 @@
 #include "data_logger/windows/file_names.h"
 #include "data_logger/windows/gui_queue.h"
 #include "data_logger/windows/sample_table.h"
+#include "data_logger/windows/sample_view.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 
@@ -56,7 +55,7 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
       events_(new EventView),
       tab_widget_(new QTabWidget) {
     setWindowTitle("Data Logger");
-    resize(780, 600); // the whole width of the samples
+    resize(840, 600); // the whole width of most samples
     tab_widget_->setObjectName("tab_widget");
     tab_widget_->addTab(settings_, "Setup");
     tab_widget_->addTab(make_devices_tab(), "Devices");
@@ -105,31 +104,13 @@ QWidget *SetupDialog::make_devices_tab() {
 QWidget *SetupDialog::make_data_tab() {
     auto *tab = new QWidget;
     samples_->setParent(this);
-    auto *table = new QTableView;
-    table->setObjectName("table_data");
-    table->setModel(samples_);
-    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
-    table->setWordWrap(false); // or long names end after their first word
-    int column = 0;
-    for (int width : {160, 170, 50, 110, 70, 100})
-        table->setColumnWidth(column++, width);
-    // New samples stay in sight as long as the user looks at the newest.
-    connect(samples_, &QAbstractItemModel::rowsAboutToBeInserted, table, [table] {
-        const QScrollBar *bar = table->verticalScrollBar();
-        table->setProperty("follows", bar->value() == bar->maximum());
-    });
-    connect(samples_, &QAbstractItemModel::rowsInserted, table, [table] {
-        if (table->property("follows").toBool())
-            table->scrollToBottom();
-    });
-
     auto *row = new QHBoxLayout;
     row->addWidget(new QLabel("Shows the latest 1000 data entries"));
     row->addStretch();
     row->addWidget(make_button("Clear", [this] { samples_->clear(); }));
     auto *layout = new QVBoxLayout(tab);
     layout->addLayout(row);
-    layout->addWidget(table);
+    layout->addWidget(new SampleView(samples_));
     return tab;
 }
 
@@ -199,8 +180,8 @@ void SetupDialog::save_config() {
     const QString file_name = with_extension(chosen, ".json");
     // The file dialog has asked only about the name as it was typed.
     if (file_name != chosen && QFile::exists(file_name) &&
-        QMessageBox::question(this, "Save Config", file_name + " already exists.\nDo you want to replace it?") !=
-            QMessageBox::Yes)
+        QMessageBox::question(this, "Save Config", file_name + " already exists.\nDo you want to replace it?",
+                              QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return;
     if (self && !::save_config(create_config(), file_name.toStdString()))
         show_warning(this, "Save Config", "Could not save config to file! See Debug tab for details.");

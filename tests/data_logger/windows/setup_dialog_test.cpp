@@ -4,9 +4,11 @@
 
 #include "bindings/quorblet_ambient_light.h"
 #include "data_logger/config.h"
+#include "data_logger/event_logger.h"
 #include "data_logger/windows/device_tree.h"
 #include "data_logger/windows/interval_widget.h"
 #include "data_logger/windows/sample_table.h"
+#include "data_logger/windows/sample_view.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "simulator/simulator.h"
 
@@ -69,6 +71,53 @@ TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
     table.clear();
     add(1);
     EXPECT_EQ(first_row(), 1);
+}
+
+TEST(SampleView, MakesRoomForSamplesAndCopiesTheSelection) {
+    SampleTable samples;
+    SampleView view(&samples);
+    QFont large = view.font();
+    large.setPointSize(2 * large.pointSize());
+    view.setFont(large);
+    const CSVData sample{
+        "31.12.2026 23:59:59,999", "Ambient Light Quorblet", "Hx3vWz", "Illuminance", "123456", "lx/100"};
+    samples.add({sample, sample});
+    for (int column = 0; column < 6; ++column)
+        EXPECT_GE(view.columnWidth(column), view.sizeHintForIndex(samples.index(0, column)).width()) << column;
+
+    view.setSelectionMode(QAbstractItemView::MultiSelection);
+    for (const auto &[row, column] : {std::pair(1, 4), {0, 4}, {0, 2}})
+        view.selectionModel()->select(samples.index(row, column), QItemSelectionModel::Select);
+    view.show();
+    view.activateWindow();
+    view.setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+    QTest::keyClick(&view, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "Hx3vWz\t123456\n123456");
+}
+
+TEST(SetupDialog, ShowsTheBeginningOfLongMessages) {
+    SetupDialog dialog(nullptr, {local(4223)});
+    dialog.show();
+    auto *text = find<QTextEdit>(dialog, "text_debug");
+    EventLogger::info(std::string(500, 'x'));
+    ASSERT_TRUE(wait_for([&] { return text->toPlainText().contains("xxx"); }));
+    find<QTabWidget>(dialog, "tab_widget")->setCurrentIndex(3);
+    QCoreApplication::processEvents();
+    EXPECT_GT(text->horizontalScrollBar()->maximum(), 0);
+    EXPECT_EQ(text->horizontalScrollBar()->value(), 0);
+}
+
+TEST(SetupDialog, TakesAHostAsItIsTyped) {
+    SetupDialog dialog(nullptr, {{"127.0.0.12"}, {"localhost"}});
+    auto *host = find<QComboBox>(dialog, "combo_host");
+    dialog.show();
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    host->setFocus();
+    host->lineEdit()->clear();
+    QTest::keyClicks(host->lineEdit(), "127.0.0.1");
+    EXPECT_EQ(dialog.host().name, "127.0.0.1");
 }
 
 TEST(SetupDialog, GivesBackTheConfigurationThatItShows) {
