@@ -7,6 +7,8 @@
 
 namespace fs = std::filesystem;
 
+static constexpr std::string_view HEADER = "TIME;NAME;UID;VAR;RAW;UNIT\r\n";
+
 static char get_last_character(const fs::path &path) {
     std::ifstream file(path, std::ios::binary);
     file.seekg(-1, std::ios::end);
@@ -23,12 +25,24 @@ void CSVWriter::open() {
     file_.pubsetbuf(nullptr, 0);
     if (!file_.open(path_, std::ios::app | std::ios::binary))
         throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
-    if (!has_rows) {
-        append("TIME;NAME;UID;VAR;RAW;UNIT\r\n");
-        EventLogger::debug("CSVWriter._write_header() - done");
-    } else if (get_last_character(path_) != '\n') {
-        append("\r\n"); // the computer went down in the middle of a row
+    if (!has_rows)
+        beginning_ = HEADER;
+    else if (get_last_character(path_) != '\n')
+        beginning_ = "\r\n"; // the computer went down in the middle of a row
+    try {
+        begin();
+    } catch (const std::system_error &) {
+        // The disk is full. The first row tries again, and tells.
     }
+}
+
+void CSVWriter::begin() {
+    if (beginning_.empty())
+        return;
+    append(beginning_);
+    if (beginning_ == HEADER)
+        EventLogger::debug("CSVWriter._write_header() - done");
+    beginning_ = {};
 }
 
 static void append_field(std::string &row, std::string_view field) {
@@ -43,6 +57,7 @@ static void append_field(std::string &row, std::string_view field) {
 }
 
 void CSVWriter::write(const CSVData &sample) {
+    begin();
     row_.clear();
     for (const std::string *field :
          {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {

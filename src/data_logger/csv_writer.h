@@ -13,15 +13,17 @@ public:
 
     explicit CSVWriter(const std::string &file_path) : path_(file_path) {}
 
-    // Rows that are there already stay. All three throw std::runtime_error when the file can't take what it should.
+    // Rows that are there already stay. open() and write() throw std::runtime_error when the file can't take samples.
     void open() override;
     void write(const CSVData &sample) override;
     void close() override;
 
 private:
+    void begin(); // writes what still has to stand before the next row
     void append(std::string_view text);
 
     const std::filesystem::path path_;
     std::filebuf file_;
+    std::string_view beginning_;
     std::string row_; // keeps its memory
 };

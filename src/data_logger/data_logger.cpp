@@ -15,6 +15,9 @@
 using namespace std::chrono_literals;
 using nlohmann::json;
 
+// So often in a row the daemon closes the connection when it gets our secret, before we take it for an answer.
+static constexpr int REFUSAL_LIMIT = 3;
+
 static DataLoggerException critical_error(const std::exception &cause) {
     return DataLoggerException(std::string("A critical error occur: ") + cause.what());
 }
@@ -27,6 +30,7 @@ DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
     const json &host = config_.at("hosts").at("default");
     auto name = host.at("name").get<std::string>();
     int port = host.at("port").get<int>();
+    address_ = name + ":" + std::to_string(port);
     if (host.at("secret").is_string())
         secret_ = host["secret"].get<std::string>();
     if (secret_ && std::ranges::any_of(*secret_, [](char character) { return uint8_t(character) > 127; })) {
@@ -34,7 +38,9 @@ DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
         secret_.reset();
     }
 
-    connection_.register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) { handle_connected(reason); });
+    connection_.register_callback(IPConnection::CALLBACK_CONNECTED, [this](int) { handle_connected(); });
+    connection_.register_callback(IPConnection::CALLBACK_DISCONNECTED,
+                                  [this](int reason) { handle_disconnected(reason); });
     connection_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &identity, int type) {
         if (type != IPConnection::ENUMERATION_TYPE_DISCONNECTED && check_uid(identity.uid) == UidState::GOOD)
             handle_announcement(uint32_t(base58decode(identity.uid)), type);
@@ -45,7 +51,7 @@ DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
         EventLogger::critical(std::string("A critical error occur: ") + exception.what());
         throw critical_error(exception);
     }
-    EventLogger::info("Connection to " + name + ":" + std::to_string(port) + " established.");
+    EventLogger::info("Connection to " + address_ + " established.");
     connection_.set_timeout(1);
     EventLogger::debug("Set ipcon.time_out to 1.");
 }
@@ -54,28 +60,52 @@ DataLogger::~DataLogger() {
     stop();
 }
 
-void DataLogger::handle_connected(int reason) {
-    if (!secret_ || authenticate(reason))
-        apply_options();
-    if (std::exchange(is_first_connect_, false))
-        first_connect_handled_.set_value();
+// Comes back when the connection is ready or lost; the next one comes here again.
+void DataLogger::handle_connected() {
+    bool ready;
+    do {
+        ready = !secret_ || authenticate();
+        if (ready) {
+            if (std::exchange(connection_state_, READY) == LOST)
+                EventLogger::info("Connection to " + address_ + " is back");
+            apply_options();
+        }
+        if (std::exchange(is_first_connect_, false))
+            first_connect_handled_.set_value(); // even if it isn't ready: the window waits
+    } while (!ready && !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED);
 }
 
-// The daemon closes the connection when the secret is wrong; reconnecting would only repeat that.
-bool DataLogger::authenticate(int reason) {
-    connection_.set_auto_reconnect(false);
+void DataLogger::handle_disconnected(int reason) {
+    if (reason == IPConnection::DISCONNECT_REASON_REQUEST || connection_state_ != READY)
+        return;
+    connection_state_ = LOST;
+    EventLogger::warning("Connection to " + address_ + " is lost, trying to reconnect");
+}
+
+bool DataLogger::authenticate() {
     try {
         connection_.authenticate(*secret_);
-    } catch (const std::exception &) {
-        disconnect();
-        bool again = reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
+    } catch (const Error &) {
         if (!stopping_)
-            EventLogger::critical(std::string("Could not authenticate") + (again ? " after auto-reconnect" : ""));
+            handle_failed_authentication();
         return false;
     }
-    connection_.set_auto_reconnect(true);
+    authentication_failed_ = false;
+    refusals_ = 0;
     EventLogger::info("Successfully authenticated");
     return true;
+}
+
+// The daemon refuses a wrong secret by closing the connection. So does one that ends or restarts, but only once.
+void DataLogger::handle_failed_authentication() {
+    if (connection_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED &&
+        ++refusals_ == REFUSAL_LIMIT) {
+        disconnect();
+        EventLogger::critical(std::string("Could not authenticate") +
+                              (connection_state_ == LOST ? " after auto-reconnect" : ""));
+    } else if (!std::exchange(authentication_failed_, true)) {
+        EventLogger::warning("Could not authenticate yet, trying again");
+    }
 }
 
 void DataLogger::apply_options() {
@@ -121,6 +151,10 @@ void DataLogger::run() {
             timer->start();
         EventLogger::debug("Get-Timers started.");
         EventLogger::info("DataLogger is running...");
+        if (jobs_.empty())
+            EventLogger::warning("Nothing will be logged, since writing to a CSV file is switched off");
+        else if (std::ranges::none_of(timers_, &LoggerTimer::is_running))
+            EventLogger::warning("Nothing will be logged, since the interval of every value is 0");
     } catch (const std::exception &exception) {
         stop();
         throw critical_error(exception);

@@ -44,8 +44,10 @@ public:
     std::string format_current_time() const;
 
 private:
-    void handle_connected(int reason);
-    bool authenticate(int reason);
+    void handle_connected();
+    void handle_disconnected(int reason);
+    bool authenticate();
+    void handle_failed_authentication();
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
     void apply_options();
@@ -54,6 +56,7 @@ private:
 
     const nlohmann::json config_;
     const std::string time_format_, strftime_pattern_;
+    std::string address_; // "host:port"
     std::optional<std::string> secret_;
     std::unique_ptr<SampleSink> gui_sink_;
 
@@ -63,7 +66,11 @@ private:
     std::vector<std::unique_ptr<LoggerTimer>> timers_;
 
     std::promise<void> first_connect_handled_;
+    // Only for the connection's handlers
     bool is_first_connect_ = true;
+    enum { NEW, READY, LOST } connection_state_ = NEW; // ready for requests
+    bool authentication_failed_ = false;
+    int refusals_ = 0; // in a row
     std::atomic<bool> stopping_ = false, stopped_ = false;
     IPConnection connection_; // ends first, and with it its handlers
 };

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "bindings/ip_connection.h"
+#include "core/latin1.h"
 #include "core/numbers.h"
 #include "data_logger/device_specs.h"
 
@@ -37,7 +38,7 @@ template <class T> std::string raw_text(const T &value) {
     if constexpr (std::same_as<T, bool>) {
         return value ? "True" : "False";
     } else if constexpr (std::same_as<T, char>) {
-        return std::string(1, value);
+        return from_latin1(std::string(1, value)).toStdString();
     } else if constexpr (std::integral<T>) {
         return std::to_string(value);
     } else if constexpr (Sequence<T>) {

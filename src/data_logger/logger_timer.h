@@ -17,6 +17,7 @@ public:
     ~LoggerTimer(); // stops and joins
 
     void start();
+    bool is_running() const { return thread_.joinable(); }
     void stop(); // does not wait for a sample that is being taken
     // Whether the last sample was done by then.
     bool join_until(Clock::time_point deadline);

@@ -9,8 +9,8 @@ struct CSVData {
     bool operator==(const CSVData &) const = default;
 };
 
-// Where samples go. A thread of its own calls these functions, one after the other. What they throw ends this output,
-// but not the run.
+// Where samples go. A thread of its own calls these functions, one after the other. What open() throws ends this
+// output, but not the run. A write() that throws is called again with the same sample.
 class SampleSink {
 public:
     virtual ~SampleSink() = default;

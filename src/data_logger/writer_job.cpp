@@ -4,6 +4,8 @@
 
 #include "data_logger/event_logger.h"
 
+using namespace std::chrono_literals;
+
 WriterJob::WriterJob(const std::string &name, std::unique_ptr<SampleSink> sink, const char *error_prefix)
     : name_("[Job:" + name + "]"), error_prefix_(error_prefix), sink_(std::move(sink)) {}
 
@@ -18,14 +20,18 @@ void WriterJob::start() {
 
 void WriterJob::add(const CSVData &sample) {
     std::unique_lock lock(mutex_);
-    if (samples_.size() >= QUEUE_LIMIT && !std::exchange(was_full_, true)) {
+    if (samples_.size() >= QUEUE_LIMIT && !failing_ && !std::exchange(was_full_, true)) {
         lock.unlock();
         EventLogger::warning(name_ + " Can't keep up, sampling waits for it");
         lock.lock();
     }
-    taken_.wait(lock, [this] { return samples_.size() < QUEUE_LIMIT || ended_; });
+    taken_.wait(lock, [this] { return samples_.size() < QUEUE_LIMIT || failing_ || ended_; });
     if (ended_)
         return;
+    if (samples_.size() >= QUEUE_LIMIT) {
+        ++lost_;
+        return;
+    }
     samples_.push_back(sample);
     if (samples_.size() == 1)
         added_.notify_one();
@@ -60,9 +66,45 @@ void WriterJob::write_samples() {
     sink_->open();
     for (auto samples = take_samples(); !samples.empty(); samples = take_samples()) {
         for (const CSVData &sample : samples)
-            sink_->write(sample);
+            write(sample);
     }
+    if (given_up_)
+        end_failure("Ends");
     sink_->close();
+}
+
+// What fails may work later, such as a file whose disk is full.
+void WriterJob::write(const CSVData &sample) {
+    bool is_last_try = false;
+    while (!given_up_) {
+        try {
+            sink_->write(sample);
+            if (failing_)
+                end_failure("Writes again");
+            return;
+        } catch (const std::exception &exception) {
+            if (!failing_)
+                EventLogger::critical(name_ + error_prefix_ + exception.what());
+        }
+        given_up_ = std::exchange(is_last_try, !wait_for_retry());
+    }
+    std::lock_guard lock(mutex_);
+    ++lost_;
+}
+
+bool WriterJob::wait_for_retry() {
+    std::unique_lock lock(mutex_);
+    failing_ = true;
+    taken_.notify_all();
+    return !added_.wait_for(lock, 1s, [this] { return stopping_; });
+}
+
+void WriterJob::end_failure(const char *how) {
+    std::unique_lock lock(mutex_);
+    failing_ = false;
+    size_t lost = std::exchange(lost_, 0);
+    lock.unlock();
+    EventLogger::warning(name_ + " " + how + ", " + std::to_string(lost) + " samples were lost");
 }
 
 std::vector<CSVData> WriterJob::take_samples() {

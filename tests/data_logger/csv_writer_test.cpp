@@ -1,11 +1,9 @@
-#include <csignal>
-#include <sys/resource.h>
-
 #include <gmock/gmock.h>
 
 #include "data_logger/csv_writer.h"
 #include "data_logger/writer_job.h"
 #include "support.h"
+#include "tests/support/file_size_limit.h"
 
 namespace {
 
@@ -49,43 +47,61 @@ TEST(CSVWriter, StartsANewLineBelowAnUnfinishedRow) {
     EXPECT_EQ(read_text(directory / "data.csv"), std::string(HEADER) + "10:00;Temp\r\n" + ROW);
 }
 
-TEST(CSVWriter, ADiskThatFillsUpLeavesWholeRowsAndEndsOnlyTheJob) {
+// The 16th row doesn't fit, and only half of the header in the other case.
+class CSVFileOnAFullDisk : public testing::TestWithParam<rlim_t> {};
+INSTANTIATE_TEST_SUITE_P(, CSVFileOnAFullDisk, testing::Values(1000, 10));
+
+TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
     TemporaryDirectory directory;
     std::string path = directory / "data.csv";
     EventRecorder events;
-    auto old_handler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit old_limit;
-    getrlimit(RLIMIT_FSIZE, &old_limit);
-    rlimit limit{1000, old_limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-
     WriterJob job(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>(path));
-    job.start();
-    for (size_t i = 0; i < 2 * WriterJob::QUEUE_LIMIT; ++i)
-        job.add(SAMPLE); // neither hangs nor piles up
+    const size_t total = 3 * WriterJob::QUEUE_LIMIT;
+    {
+        FileSizeLimit full_disk(GetParam());
+        job.start();
+        for (size_t i = 0; i < 20; ++i)
+            job.add(SAMPLE);
+        EXPECT_TRUE(events.wait_for("CRITICAL [Job:CSV-Writer] Could not write to " + path + ": File too large"));
+        for (size_t i = 20; i < total; ++i)
+            job.add(SAMPLE); // neither hangs nor piles up
+    }
+    ASSERT_TRUE(events.wait_for("Writes again"));
     job.stop();
     job.join();
 
-    setrlimit(RLIMIT_FSIZE, &old_limit);
-    std::signal(SIGXFSZ, old_handler);
-    EXPECT_THAT(events.messages(),
-                testing::Contains("CRITICAL [Job:CSV-Writer] Could not write to " + path + ": File too large"));
-    std::string text = read_text(path);
-    EXPECT_GT(text.size(), 900u);
-    EXPECT_TRUE(text.ends_with(ROW));
+    ASSERT_EQ(events.messages().size(), 2u) << "each failure is told once";
+    size_t lost = 0;
+    ASSERT_EQ(
+        sscanf(events.messages()[1].c_str(), "WARNING [Job:CSV-Writer] Writes again, %zu samples were lost", &lost), 1);
+    EXPECT_GE(lost, total - 2 * WriterJob::QUEUE_LIMIT - 20);
+    std::string expected = HEADER;
+    for (size_t i = lost; i < total; ++i)
+        expected += ROW;
+    EXPECT_TRUE(read_text(path) == expected) << "whole rows, as many as were not lost";
 }
 
-TEST(CSVWriter, TellsWhyAFileCanNotBeWritten) {
+TEST(CSVWriter, TellsWhatWasLostWhenTheDiskStaysFull) {
+    EventRecorder events;
+    WriterJob job(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>("/dev/full"));
+    job.start();
+    for (int i = 0; i < 5; ++i)
+        job.add(SAMPLE);
+    job.stop();
+    job.join();
+    EXPECT_THAT(events.messages(),
+                testing::ElementsAre("CRITICAL [Job:CSV-Writer] Could not write to /dev/full: No space left on device",
+                                     "WARNING [Job:CSV-Writer] Ends, 5 samples were lost"));
+}
+
+TEST(CSVWriter, AFolderThatDoesNotExistEndsTheJobAtTheStart) {
     TemporaryDirectory directory;
-    for (auto [path, error] : {std::pair{directory / "missing/data.csv", "File Path not found! -> "},
-                               {std::string(), "File Path not found! -> "},
-                               {std::string("/dev/full"), "Could not write to /dev/full: No space left on device"}}) {
+    for (const std::string &path : {directory / "missing/data.csv", std::string()}) {
         EventRecorder events;
         WriterJob job(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>(path));
         job.start();
         job.join();
-        std::string suffix = path == "/dev/full" ? "" : path;
-        EXPECT_EQ(events.messages(), std::vector{"CRITICAL [Job:CSV-Writer] " + std::string(error) + suffix});
+        EXPECT_EQ(events.messages(), std::vector{"CRITICAL [Job:CSV-Writer] File Path not found! -> " + path});
     }
 }
 

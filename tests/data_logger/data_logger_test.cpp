@@ -99,6 +99,7 @@ TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
     auto logger = start();
     ASSERT_TRUE(wait_for_raw("111"));
 
+    EventRecorder events(EventLogger::INFO);
     simulator.refuse_connections(true);
     simulator.close_connections();
     ASSERT_TRUE(wait_for_raw("ERROR[Ambient Light Quorblet-Illuminance]: Not connected (-8)"));
@@ -107,6 +108,48 @@ TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
     ASSERT_TRUE(wait_for_raw("222"));
     EXPECT_TRUE(simulator.wait_for([&] { return io.requests("set_configuration").size() == 8; }));
     logger->stop();
+    const std::string address = "127.0.0.1:" + std::to_string(simulator.port());
+    EXPECT_EQ(events.count("WARNING Connection to " + address + " is lost, trying to reconnect"), 1u);
+    EXPECT_EQ(events.count("INFO Connection to " + address + " is back"), 1u);
+}
+
+// The daemon may be silent, or end, while the logger proves its secret.
+TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
+    simulator.set_secret("sesame");
+    config["hosts"]["default"]["secret"] = "sesame";
+    auto &device = simulator.plug<QuorbletAmbientLight>("abc");
+    device.set("get_illuminance", 111);
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("111"));
+
+    simulator.set_manners({.stop_reading = true});
+    simulator.close_connections();
+    ASSERT_TRUE(events.wait_for("WARNING Could not authenticate yet, trying again"));
+    simulator.close_connections();
+    device.set("get_illuminance", 222);
+    simulator.set_manners({});
+    EXPECT_TRUE(wait_for_raw("222"));
+    logger->stop();
+    EXPECT_EQ(events.count("CRITICAL Could not authenticate after auto-reconnect"), 0u);
+
+    logger = start();
+    simulator.set_secret("changed");
+    simulator.close_connections();
+    EXPECT_TRUE(events.wait_for("CRITICAL Could not authenticate after auto-reconnect"));
+}
+
+TEST_F(DataLoggerTest, WarnsWhenNothingWillBeLogged) {
+    simulator.plug<QuorbletAmbientLight>("abc");
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {})};
+    start()->stop();
+    EXPECT_EQ(events.messages(),
+              std::vector<std::string>{"WARNING Nothing will be logged, since the interval of every value is 0"});
+    events.clear();
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
+    start_logger(config)->stop();
+    EXPECT_EQ(events.messages(),
+              std::vector<std::string>{"WARNING Nothing will be logged, since writing to a CSV file is switched off"});
 }
 
 TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
@@ -172,8 +215,8 @@ TEST_P(DataLoggerRun, LogsErrorsWithAWrongSecret) {
     config["hosts"]["default"]["secret"] = "wrong";
     auto logger = start();
     EXPECT_TRUE(wait_for_raw("ERROR[Ambient Light Quorblet-Illuminance]: Not connected (-8)"));
+    EXPECT_TRUE(events.wait_for("CRITICAL Could not authenticate"));
     logger->stop();
-    EXPECT_EQ(events.count("CRITICAL Could not authenticate"), 1u);
 }
 
 TEST_F(DataLoggerTest, DoesNotStartWithoutADaemon) {

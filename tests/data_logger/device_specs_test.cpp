@@ -275,6 +275,12 @@ TEST_F(DeviceSpecsTest, ComputesValues) {
                                              {{"read_buffer_overflow_error_occurred_length", 2},
                                               {"read_buffer_overflow_error_occurred_data", {true, false}}});
     EXPECT_EQ(read<QuorbletCANV2>("Error Log").at(11), "[True, False]");
+
+    simulator.unplug("abc");
+    auto &gps = simulator.plug<QuorbletGPS>("abc");
+    prepare(gps);
+    gps.set("get_coordinates", {{"ns", "\xe9"}}); // one byte for the device, two in UTF-8
+    EXPECT_EQ(read<QuorbletGPS>("Coordinates").at(1), "é");
 }
 
 TEST_F(DeviceSpecsTest, LogsEveryKind) {
