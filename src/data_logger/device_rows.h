@@ -8,7 +8,6 @@
 
 #include "bindings/ip_connection.h"
 #include "core/latin1.h"
-#include "core/numbers.h"
 #include "data_logger/device_specs.h"
 
 // The language in which the files device_specs_*.cpp describe device kinds. Each row names the device call itself, so
@@ -191,17 +190,10 @@ struct Setting {
 };
 template <class D> using Settings = Rows<D, Setting>;
 
-template <class T> T convert_argument(int argument) {
-    if constexpr (std::integral<T>)
-        return checked<T>(argument);
-    else
-        return T(argument);
-}
-
 template <class Setter, class D, class... Arguments>
 void call_setter(const Setter &setter, const D &device, std::span<const int> arguments, std::tuple<Arguments...> *) {
     auto next = arguments.begin();
-    std::tuple<const D &, Arguments...> all{device, convert_argument<Arguments>(*next++)...};
+    std::tuple<const D &, Arguments...> all{device, Arguments(*next++)...};
     std::apply(setter, all);
 }
 

@@ -28,8 +28,7 @@ public:
         });
     }
 
-    void configure(uint32_t baudrate, uint8_t parity, uint8_t stopbits, uint8_t wordlength, uint8_t flowcontrol,
-                   bool ascii) const {
+    void configure(int baudrate, int parity, int stopbits, int wordlength, int flowcontrol, bool ascii) const {
         {
             std::lock_guard lock(buffer_->mutex);
             buffer_->ascii = ascii;

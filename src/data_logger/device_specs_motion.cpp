@@ -223,8 +223,8 @@ static KindSpec laser_range_finder_v2() {
     auto yes_or_no = [](const char *name, const char *preset) {
         return choice(name, {{"Yes", true}, {"No", false}}, preset);
     };
-    auto configure = [](const D &device, uint8_t acquisition_count, bool quick_termination, uint8_t threshold,
-                        bool automatic_frequency, uint16_t frequency) {
+    auto configure = [](const D &device, int acquisition_count, bool quick_termination, int threshold,
+                        bool automatic_frequency, int frequency) {
         device.set_configuration(acquisition_count, quick_termination, threshold, automatic_frequency ? 0 : frequency);
     };
     return kind<D>(
