@@ -12,7 +12,7 @@
 #include <QUrl>
 
 #include "core/async_call.h"
-#include "core/callback_emulator.h"
+#include "core/background.h"
 #include "core/inventory.h"
 #include "core/resources.h"
 #include "core/settings.h"
@@ -338,8 +338,7 @@ void MainWindow::shut_down() {
         logger->stop_logging();
     set_host_infos(setup_page_->host_fields->host_infos());
     connection_.do_disconnect();
-    async_stop_thread();
-    CallbackEmulator::join_all();
+    end_background_work();
     update_search_ = nullptr;
 }
 
