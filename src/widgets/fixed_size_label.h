@@ -13,6 +13,15 @@ public:
         return maximum_size_hint_;
     }
 
+    // Takes the room that each of these texts needs from the beginning.
+    void reserve(const QStringList &texts) {
+        const QString shown = this->text();
+        for (const QString &text : texts + QStringList(shown)) {
+            this->setText(text);
+            sizeHint();
+        }
+    }
+
     // Lets the widget shrink to its natural size once.
     void reset_maximum_size_hint() {
         maximum_size_hint_ = {};

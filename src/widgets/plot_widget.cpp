@@ -72,8 +72,13 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
         add_key_items(key_layout);
     if (key_layout->count() > 0)
         key_layout->addStretch();
-    for (QWidget *widget : options.extra_key_widgets)
+    for (QWidget *widget : options.extra_key_widgets) {
+        // A warning that comes and goes must not move the values.
+        QSizePolicy policy = widget->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        widget->setSizePolicy(policy);
         key_layout->addWidget(widget);
+    }
 
     if (options.moving_average_config)
         add_moving_average(rows, *options.moving_average_config);

@@ -1,5 +1,6 @@
 #include "bindings/quorblet_air_quality.h"
 #include "plugin_system/quantities.h"
+#include "widgets/fixed_size_label.h"
 
 namespace air_quality {
 
@@ -17,7 +18,8 @@ static const char *get_accuracy_name(int accuracy) {
 }
 
 static void build(MeasuringPanel &panel, const QuorbletAirQuality &device) {
-    auto *accuracy = named(new QLabel("(Accuracy: TBD)"), "Accuracy");
+    auto *accuracy = named(new FixedSizeLabel("(Accuracy: TBD)"), "Accuracy");
+    accuracy->reserve({"(Accuracy: Unreliable)"});
     auto *iaq_index = panel.add_plot({"IAQ Index", "IAQ Index", 1}, {.extra_key_widgets = {accuracy}});
     auto *temperature = panel.add_plot(TEMPERATURE);
     panel.next_plot_row();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QStackedWidget>
+
 #include "plugin_system/measuring_panel.h"
 #include "plugin_system/plugins/ambient_light/brightness_swatch.h"
 
@@ -12,17 +14,19 @@ inline qint64 get_illuminance_beyond(std::optional<qint64> range) {
 
 // A device that clamps has an unlimited range, too, and reports 0 if it can't measure the light.
 template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &device, double resolution, bool clamps) {
-    const auto warning = [](const QString &text, const QString &color) {
+    auto *warnings = new QStackedWidget; // there is never more than one
+    const auto warning = [warnings](const QString &text, const QString &color) {
         auto *label = named(new QLabel(text), text);
         label->setStyleSheet(QString("QLabel { color: %1 }").arg(color));
-        label->hide();
+        warnings->addWidget(label);
         return label;
     };
+    warnings->hide();
     auto *out_of_range = warning("Illuminance is out-of-range", "red");
     auto *invalid = warning("Illuminance is invalid", "magenta");
     auto *brightness = new BrightnessSwatch;
     auto *plot = panel.add_plot({"Illuminance", "Illuminance [lx]", resolution, 100, fixed_text(2, " lx (Lux)")},
-                                {.extra_key_widgets = {out_of_range, invalid, brightness}});
+                                {.extra_key_widgets = {warnings, brightness}});
 
     std::vector<std::pair<QString, int>> ranges = {
         {"0 - 64000 lx", Dev::ILLUMINANCE_RANGE_64000LUX}, {"0 - 32000 lx", Dev::ILLUMINANCE_RANGE_32000LUX},
@@ -40,11 +44,11 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
                        brightness->set_illuminance(illuminance, beyond);
                        if (!clamps)
                            return;
-                       out_of_range->setVisible(illuminance >= beyond);
-                       invalid->setVisible(illuminance == 0);
-                       const QString style = illuminance == 0        ? invalid->styleSheet()
-                                             : illuminance >= beyond ? out_of_range->styleSheet()
-                                                                     : QString();
+                       QLabel *warning = illuminance == 0 ? invalid : illuminance >= beyond ? out_of_range : nullptr;
+                       warnings->setVisible(warning);
+                       if (warning)
+                           warnings->setCurrentWidget(warning);
+                       const QString style = warning ? warning->styleSheet() : QString();
                        if (legend->styleSheet() != style) // setting one is slow
                            legend->setStyleSheet(style);
                    },

@@ -1,18 +1,18 @@
 #pragma once
 
 #include "plugin_system/quantities.h"
+#include "widgets/fixed_size_label.h"
 
 // Reads a platinum resistance thermometer.
 template <class Dev> void build_ptc(MeasuringPanel &panel, const Dev &device) {
-    auto *sensor = named(new QLabel, "Sensor");
-    const auto show_connected = [sensor](bool connected) {
-        sensor->setText(connected ? "Sensor is <font color=\"green\">connected</font>"
-                                  : "Sensor is <font color=\"red\">not connected</font>");
-    };
-    show_connected(true);
+    const QString connected_text = "Sensor is <font color=\"green\">connected</font>";
+    const QString disconnected_text = "Sensor is <font color=\"red\">not connected</font>";
+    auto *sensor = named(new FixedSizeLabel(connected_text), "Sensor");
+    sensor->reserve({disconnected_text});
     panel.plot_value([device] { return device.get_temperature(); }, TEMPERATURE, {.extra_key_widgets = {sensor}});
     panel.tab.read_every(
-        1000, [device] { return device.is_sensor_connected(); }, show_connected);
+        1000, [device] { return device.is_sensor_connected(); },
+        [=](bool connected) { sensor->setText(connected ? connected_text : disconnected_text); });
 
     const Control wire_type = choice("Wire Type:", {"2-Wire", "3-Wire", "4-Wire"}, Dev::WIRE_MODE_2);
     const Control filter = choice("Noise Rejection Filter:", {"50 Hz", "60 Hz"});
