@@ -164,11 +164,22 @@ int Plot::legend_offset() const {
     return std::max(qRound(y_scale_.tick_label_height() / 2.0) - canvas_margin_, 0);
 }
 
+int Plot::space_above() const {
+    return options_.y_scale_visible ? canvas_margin_ + legend_offset() : canvas_margin_;
+}
+
+int Plot::space_below() const {
+    return options_.x_scale_visible ? x_scale_.total_height() + CURVES_TO_SCALE : space_above();
+}
+
+QSize Plot::minimumSizeHint() const {
+    const int curve_height = options_.y_scale_visible ? y_scale_.minimum_height() : 0;
+    return {0, space_above() + curve_height + space_below()};
+}
+
 void Plot::arrange() {
-    const int m = canvas_margin_;
-    const int top = options_.y_scale_visible ? m + legend_offset() : m;
-    const int bottom = options_.x_scale_visible ? x_scale_.total_height() + CURVES_TO_SCALE : top;
-    const int curve_height = std::max(height() - top - bottom, 0);
+    const int m = canvas_margin_, top = space_above();
+    const int curve_height = std::max(height() - top - space_below(), 0);
 
     const int own_width = options_.y_scale_visible ? y_scale_.total_width(curve_height) : 0;
     const bool own_width_changed = std::exchange(y_scale_own_width_, own_width) != own_width;
@@ -217,6 +228,7 @@ void Plot::changeEvent(QEvent *event) {
         return;
     x_scale_.set_font(font());
     y_scale_.set_font(font());
+    updateGeometry();
     arrange();
     update();
 }

@@ -61,6 +61,7 @@ public:
     int legend_offset() const; // from the top to where a legend beside the plot is level with the y axis
 
     QSize sizeHint() const override { return {600, 300}; }
+    QSize minimumSizeHint() const override; // as high as the y axis needs
 
 signals:
     void total_width_changed(); // of the y scale
@@ -72,6 +73,8 @@ protected:
 
 private:
     void set_y_ticks(const TickConfig &ticks);
+    int space_above() const; // and below the curves
+    int space_below() const;
     void arrange();
 
     PlotCurves curves_;

@@ -146,6 +146,13 @@ void XScale::paint(QPainter &painter, int width, double value_min) const {
                      Qt::AlignHCenter | Qt::AlignBottom | Qt::TextDontClip, title_text_);
 }
 
+int YScale::minimum_height() const {
+    int height = 6 * tick_label_height(); // digits fill three quarters of their line
+    for (const QString &word : title_text_.split(' '))
+        height = std::max(height, QFontMetrics(title_font_).horizontalAdvance(word));
+    return height;
+}
+
 int YScale::total_width(int height) const {
     int widest_label = 0;
     for (int i = 0; i <= step_count(); ++i)

@@ -57,6 +57,7 @@ public:
     using Scale::Scale;
     void set_ticks(const TickConfig &ticks) { ticks_ = ticks; }
     const TickConfig &ticks() const { return ticks_; }
+    int minimum_height() const;        // for nine numbers, and for the title's longest word
     int total_width(int height) const; // the title is wrapped to the height
 
     // Begins at the painter's origin and is as high as the curves.

@@ -42,7 +42,6 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
       newest_(configs_.size()) {
     if (update_interval_ >= REPEAT_LAST_AFTER)
         throw std::invalid_argument("the update interval of a plot must be below 0.5 s");
-    setMinimumSize(300, 250);
 
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(0, 0, 0, 0);
@@ -130,6 +129,10 @@ void PlotWidget::add_moving_average(QBoxLayout *layout, const MovingAverageConfi
     row->addWidget(moving_average_);
     row->addStretch();
     layout->addLayout(row);
+}
+
+QSize PlotWidget::minimumSizeHint() const {
+    return QWidget::minimumSizeHint().expandedTo({300, 250});
 }
 
 void PlotWidget::set_stop(bool stop) {

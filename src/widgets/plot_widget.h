@@ -46,6 +46,8 @@ public:
 
     Plot *plot() const { return plot_; }
 
+    QSize minimumSizeHint() const override; // room for all texts, whatever their font
+
 protected:
     void showEvent(QShowEvent *event) override;
 

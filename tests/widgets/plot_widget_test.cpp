@@ -248,6 +248,25 @@ TEST_F(PlotWidgetTest, CanBePaintedWithoutRoomForItsCurves) {
     }
 }
 
+TEST_F(PlotWidgetTest, IsNeverTooSmallForItsTexts) {
+    QWidget window;
+    auto *plot = new PlotWidget("CO2 Concentration [ppm]", {{"CO2 Concentration", Qt::red, &x, plain_text(" ppm")}});
+    (new QVBoxLayout(&window))->addWidget(plot);
+    plot->set_stop(false);
+    for (const int pixels : {12, 24, 36}) {
+        QFont font = window.font();
+        font.setPixelSize(pixels);
+        window.setFont(font);
+        run(*plot, 1, [&] { x.set_value(412, now); });
+        window.resize(1, 1);
+        window.show();
+        QCoreApplication::processEvents();
+        const auto text_width = [&](const QString &text) { return QFontMetrics(font).horizontalAdvance(text); };
+        EXPECT_GE(plot->plot()->curve_rect().height(), text_width("Concentration"));
+        EXPECT_GE(plot->width(), text_width("Clear Graph" + key_text(*plot)));
+    }
+}
+
 TEST_F(PlotWidgetTest, ShowsTheModulesMovingAverageWithoutWritingItBack) {
     std::vector<int> lengths;
     PlotWidget plot("Value", {{"Value", Qt::red, &x}},
