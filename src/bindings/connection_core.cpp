@@ -232,21 +232,24 @@ Payload ConnectionCore::request(DeviceCore &device, const FunctionInfo &function
 
     DeviceCore::PendingRequest pending{function.id, sequence_number};
     Lock lock(mutex_);
+    device.check_not_replaced(); // while this call waited for its turn
     device.pending_request_ = &pending;
     lock.unlock();
     bool sent = send(packet);
     lock.lock();
     if (sent) {
         std::chrono::duration<double> timeout(std::min(timeout_, 1e9)); // the clock can't count further
-        pending.answered.wait_for(lock, timeout, [&] { return pending.has_answer; });
+        pending.answered.wait_for(lock, timeout, [&] { return pending.has_answer || device.replaced; });
     }
     device.pending_request_ = nullptr;
     lock.unlock();
     if (!sent)
         throw not_connected();
-    if (!pending.has_answer)
+    if (!pending.has_answer) {
+        device.check_not_replaced();
         throw Error(Error::TIMEOUT,
                     "Did not receive response for function " + std::to_string(function.id) + " in time");
+    }
     check_answer(function, pending.error_code, pending.answer.size);
     return pending.answer;
 }
@@ -289,7 +292,7 @@ void ConnectionCore::add_device(DeviceCore &device) {
     Lock lock(mutex_);
     DeviceCore *&newest = devices_[device.uid];
     if (newest)
-        newest->replaced = true;
+        newest->replace();
     newest = &device;
 }
 

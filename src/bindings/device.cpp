@@ -68,6 +68,13 @@ void DeviceCore::check_validity() {
                                                   " instead of the expected " + std::string(device_class.display_name));
 }
 
+// Nothing can answer its calls any more, so those that wait end now.
+void DeviceCore::replace() {
+    replaced = true;
+    if (pending_request_)
+        pending_request_->answered.notify_one();
+}
+
 void DeviceCore::take_answer(std::span<const uint8_t> packet) {
     if (!pending_request_ || pending_request_->has_answer ||
         pending_request_->function_id != get_function_id_from_data(packet) ||

@@ -29,7 +29,7 @@ struct Identity {
 
 // A handle on one device of a connection: copy it into lambdas, threads and dialogs. Every function may be called from
 // any thread and blocks until the device has answered, or throws Error. A newer device object with the same UID on the
-// same connection replaces this one, which then refuses every call.
+// same connection replaces this one, which then refuses every call, those that still wait included.
 class Device {
 public:
     static constexpr int FUNCTION_GET_IDENTITY = 255;

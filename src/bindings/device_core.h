@@ -55,6 +55,7 @@ private:
     std::mutex request_mutex_; // one request at a time waits for its answer
 
     // From here on the connection's mutex is the guard.
+    void replace();
     void take_answer(std::span<const uint8_t> packet);
     bool handles(int callback_id) const { return handlers_.contains(callback_id) || handlers_.contains(-callback_id); }
 

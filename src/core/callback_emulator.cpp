@@ -16,42 +16,41 @@
 
 using Clock = std::chrono::steady_clock;
 
-// What the GUI thread and one polling thread share. A later start gets a new one, so an old thread that is
-// still inside a getter can't deliver into the new run.
+// What the GUI thread and one polling thread share. Polling that starts again while the thread is still inside the
+// getter goes on in the same thread, so that a silent device never holds up more than one.
 struct CallbackEmulator::Polling {
-    void set_period(std::chrono::milliseconds period) {
-        {
-            const std::lock_guard lock(mutex);
-            new_period = period;
-        }
+    // False if the thread has ended. A period of 0 ends it.
+    bool set_period(std::chrono::milliseconds new_period) {
+        const std::lock_guard lock(mutex);
+        if (ended)
+            return false;
+        if (new_period.count() == 0)
+            ++run;
+        period = new_period;
+        is_due = true;
         changed.notify_one();
+        return true;
     }
 
-    void stop() {
-        {
-            const std::lock_guard lock(mutex);
-            enabled = false;
-        }
-        changed.notify_one();
-    }
-
-    // Waits until the next call is due; false ends the thread.
-    bool wait() {
+    // Waits until the next call is due and returns the run that it belongs to. None ends the thread.
+    std::optional<int> wait() {
         std::unique_lock lock(mutex);
-        changed.wait_until(lock, last_call + period, [this] { return new_period || !enabled; });
-        period = std::exchange(new_period, std::nullopt).value_or(period);
+        changed.wait_until(lock, last_call + period, [this] { return is_due; });
+        is_due = false;
         last_call = Clock::now();
-        return enabled;
+        ended = period.count() == 0;
+        return ended ? std::nullopt : std::optional<int>(run);
     }
 
+    std::thread thread;
+    std::atomic<int> run = 0; // the outcome of a call is dropped when its run is over
+    std::atomic<bool> ended = false;
+
+private:
     std::mutex mutex;
     std::condition_variable changed;
-    std::optional<std::chrono::milliseconds> new_period;
-    std::atomic<bool> enabled = true;
-    std::atomic<bool> ended = false;
-    std::thread thread;
-
-    std::chrono::milliseconds period{0}; // these two belong to the polling thread
+    std::chrono::milliseconds period{0};
+    bool is_due = false;
     Clock::time_point last_call = Clock::now();
 };
 
@@ -81,47 +80,38 @@ CallbackEmulator::~CallbackEmulator() {
 void CallbackEmulator::set_period(int milliseconds) {
     if (milliseconds < 0)
         throw std::invalid_argument("A period can't be negative");
-    if (milliseconds == 0) {
-        if (polling_)
-            polling_->stop();
-        polling_.reset();
-        return;
-    }
     const std::chrono::milliseconds period(milliseconds);
-    if (polling_) {
-        polling_->set_period(period);
+    if ((polling_ && polling_->set_period(period)) || milliseconds == 0)
         return;
-    }
 
     join_ended();
     polling_ = std::make_shared<Polling>();
     polling_->set_period(period);
     polling_->thread = start_thread(
         "polling", [polling = polling_, self = QPointer<QObject>(this), call = call_, log = log_failure_]() mutable {
-            while (polling->wait()) {
+            while (const auto run = polling->wait()) {
                 std::function<void()> outcome;
                 try {
                     outcome = call.run();
                 } catch (...) {
                     const Failure failure = Failure::current();
-                    if (log && polling->enabled)
+                    if (log && polling->run == run)
                         qCritical("Error while getting callback result\n%s", qUtf8Printable(failure.report()));
                     outcome = [on_error = call.on_error, failure] { on_error(failure); };
                 }
-                deliver(self, [polling, outcome = std::move(outcome)] {
-                    if (polling->enabled)
+                deliver(self, [polling, run, outcome = std::move(outcome)] {
+                    if (polling->run == run)
                         outcome();
                 });
             }
             deliver(nullptr, [call = std::move(call)] {}); // what the callbacks hold ends in the GUI thread
-            polling->ended = true;
         });
     threads().push_back(polling_);
 }
 
 void CallbackEmulator::join_all() {
     for (const auto &polling : threads())
-        polling->stop();
+        polling->set_period(std::chrono::milliseconds(0));
     for (const auto &polling : threads())
         polling->thread.join();
     threads().clear();

@@ -35,5 +35,5 @@ public:
 private:
     const BlockingCall call_;
     const bool log_failure_;
-    std::shared_ptr<Polling> polling_; // none while the period is 0
+    std::shared_ptr<Polling> polling_; // of the latest thread
 };

@@ -55,7 +55,12 @@ TEST_F(DeviceTest, AFailedIdentityCheckIsRepeated) {
 TEST_F(DeviceTest, TheNewestObjectReplacesTheOthers) {
     auto session = connect();
     QuorbletUnknown old("2f", *connection), copy = old;
+    auto call = [&] { return error_of([&] { old.get_chip_temperature(); }); };
+    auto asking = in_background(call), waiting_for_its_turn = in_background(call);
+    session.receive();
     auto newest = std::make_unique<QuorbletUnknown>("2f", *connection);
+    EXPECT_EQ(asking.get(), Error::DEVICE_REPLACED);
+    EXPECT_EQ(waiting_for_its_turn.get(), Error::DEVICE_REPLACED);
     for (const QuorbletUnknown &device : {old, copy}) {
         EXPECT_EQ(message_of([&] { device.get_chip_temperature(); }), "Device has been replaced (-16)");
         EXPECT_EQ(error_of([&] { device.get_identity(); }), Error::DEVICE_REPLACED);

@@ -7,9 +7,12 @@
 
 #include <QtTest>
 
+#include "bindings/ip_connection.h"
+#include "bindings/quorblet_color_v2.h"
 #include "core/async_call.h"
 #include "core/callback_emulator.h"
 #include "core/deliver.h"
+#include "simulator/simulator.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -215,4 +218,38 @@ TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
     CallbackEmulator::join_all();
     QCoreApplication::processEvents();
     EXPECT_THAT(results, ElementsAre(2));
+}
+
+// A restarted device has its tab started anew, or gets a new one, while the pollers of the old one wait in vain.
+TEST(CallbackEmulator, NoThreadsPileUpForASilentDeviceThatKeepsRestarting) {
+    Simulator simulator;
+    simulator.plug<QuorbletColorV2>("abc").misbehave({.silent = true});
+    IPConnection connection;
+    connection.connect("127.0.0.1", simulator.port());
+    connection.set_timeout(60);
+    CallbackEmulator::join_all();
+
+    constexpr int POLLERS = 3;
+    for (size_t tabs = 1; tabs <= 10; tabs++) {
+        const QuorbletColorV2 device("abc", connection);
+        std::vector<std::unique_ptr<CallbackEmulator>> pollers;
+        for (int i = 0; i < POLLERS; i++) {
+            const auto getter = [device] { return device.get_illuminance(); };
+            pollers.push_back(std::make_unique<CallbackEmulator>(nullptr, getter, Ignore{}));
+            pollers.back()->set_period(100);
+        }
+        ASSERT_TRUE(simulator.wait_for([&] { return simulator.requests().size() == tabs; }));
+        for (const auto &poller : pollers) {
+            poller->set_period(0);
+            poller->set_period(100);
+        }
+    }
+    const auto few_threads_are_left = [] {
+        CallbackEmulator::join_ended();
+        return CallbackEmulator::thread_count() <= POLLERS;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(few_threads_are_left));
+
+    const QuorbletColorV2 newest("abc", connection); // ends the last ones
+    CallbackEmulator::join_all();
 }
