@@ -1,10 +1,14 @@
 #include "core/async_call.h"
 
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <stdexcept>
 #include <thread>
+#include <utility>
+#include <vector>
 
 #include <QCoreApplication>
 #include <QTimer>
@@ -20,42 +24,41 @@ struct AsyncCall {
     int session_id;
 };
 
-// The worker and its queue. A call returns to the GUI thread in any case, to be destroyed there with all that
+// The queues and their threads. A call returns to the GUI thread in any case, to be destroyed there with all that
 // its callbacks hold.
-class AsyncThread {
+class AsyncThreads {
 public:
     // Never destroyed, so that the order in which the program's statics end doesn't matter.
-    static AsyncThread &instance() {
-        static AsyncThread &thread = *new AsyncThread;
-        return thread;
+    static AsyncThreads &instance() {
+        static AsyncThreads &threads = *new AsyncThreads;
+        return threads;
     }
 
     void start() {
+        const std::lock_guard lock(mutex_);
         stopping_ = false;
-        thread_ = start_thread("async calls", [this] {
-            while (auto call = next_call())
-                run(std::move(call));
-        });
     }
 
     void stop() {
-        {
-            const std::lock_guard lock(mutex_);
-            stopping_ = true;
-        }
-        changed_.notify_one();
-        if (thread_.joinable())
-            thread_.join();
+        std::unique_lock lock(mutex_);
+        stopping_ = true;
+        drained_.wait(lock, [this] { return queues_.empty(); });
+        join_ended(lock);
     }
 
     void add(std::shared_ptr<AsyncCall> call) {
-        {
-            const std::lock_guard lock(mutex_);
-            if (stopping_)
-                return;
-            calls_.push_back(std::move(call));
-        }
-        changed_.notify_one();
+        std::unique_lock lock(mutex_);
+        if (stopping_)
+            return;
+        join_ended(lock);
+        const QString name = call->options.queue;
+        const auto [queue, is_new] = queues_.try_emplace(name);
+        queue->second.calls.push_back(std::move(call));
+        if (is_new)
+            queue->second.thread = start_thread("async calls", [this, name] {
+                while (auto call = next_call(name))
+                    run(std::move(call));
+            });
     }
 
     int session_id() {
@@ -67,25 +70,51 @@ public:
         std::deque<std::shared_ptr<AsyncCall>> forgotten; // destroyed after the lock
         const std::lock_guard lock(mutex_);
         session_id_++;
-        forgotten.swap(calls_);
+        for (auto &[name, queue] : queues_) {
+            std::ranges::move(queue.calls, std::back_inserter(forgotten));
+            queue.calls.clear();
+        }
+    }
+
+    int thread_count() {
+        const std::lock_guard lock(mutex_);
+        return int(queues_.size());
     }
 
 private:
-    std::shared_ptr<AsyncCall> next_call() {
-        std::unique_lock lock(mutex_);
-        changed_.wait(lock, [this] { return !calls_.empty() || stopping_; });
-        if (calls_.empty())
+    struct Queue {
+        std::deque<std::shared_ptr<AsyncCall>> calls;
+        std::thread thread;
+    };
+
+    // Nothing ends the thread, and its queue with it.
+    std::shared_ptr<AsyncCall> next_call(const QString &name) {
+        const std::lock_guard lock(mutex_);
+        const auto queue = queues_.find(name);
+        if (queue->second.calls.empty()) {
+            ended_.push_back(std::move(queue->second.thread));
+            queues_.erase(queue);
+            drained_.notify_all();
             return nullptr;
-        auto call = std::move(calls_.front());
-        calls_.pop_front();
+        }
+        auto call = std::move(queue->second.calls.front());
+        queue->second.calls.pop_front();
         return call;
+    }
+
+    void join_ended(std::unique_lock<std::mutex> &lock) {
+        std::vector<std::thread> ended = std::exchange(ended_, {});
+        lock.unlock();
+        for (std::thread &thread : ended)
+            thread.join();
+        lock.lock();
     }
 
     void run(std::shared_ptr<AsyncCall> call) {
         std::function<void()> outcome;
-        if (call->session_id == session_id())
+        if (call->session_id == session_id() && (call->context || !call->options.is_read))
             outcome = outcome_of(*call);
-        QPointer<QObject> context = call->session_id == session_id() ? call->context : nullptr;
+        QPointer<QObject> context = outcome && call->session_id == session_id() ? call->context : nullptr;
         deliver(std::move(context), [call = std::move(call), outcome = std::move(outcome)] { outcome(); });
     }
 
@@ -104,10 +133,10 @@ private:
         }
     }
 
-    std::thread thread_;
     std::mutex mutex_;
-    std::condition_variable changed_;
-    std::deque<std::shared_ptr<AsyncCall>> calls_;
+    std::condition_variable drained_;
+    std::map<QString, Queue> queues_; // those that aren't empty, by name
+    std::vector<std::thread> ended_;  // to be joined
     int session_id_ = 1;
     bool stopping_ = false;
 };
@@ -117,22 +146,26 @@ private:
 void async_queue(QPointer<QObject> context, BlockingCall call, AsyncOptions options) {
     if (!context)
         throw std::invalid_argument("A background call needs a context object");
-    auto &thread = AsyncThread::instance();
-    auto queued = std::make_shared<AsyncCall>(std::move(context), std::move(call), options, thread.session_id());
+    auto &threads = AsyncThreads::instance();
+    auto queued = std::make_shared<AsyncCall>(std::move(context), std::move(call), options, threads.session_id());
     if (options.delay.count() == 0)
-        thread.add(std::move(queued));
+        threads.add(std::move(queued));
     else
-        QTimer::singleShot(options.delay, QCoreApplication::instance(), [&thread, queued] { thread.add(queued); });
+        QTimer::singleShot(options.delay, QCoreApplication::instance(), [&threads, queued] { threads.add(queued); });
 }
 
 void async_next_session() {
-    AsyncThread::instance().next_session();
+    AsyncThreads::instance().next_session();
 }
 
 void async_start_thread() {
-    AsyncThread::instance().start();
+    AsyncThreads::instance().start();
 }
 
 void async_stop_thread() {
-    AsyncThread::instance().stop();
+    AsyncThreads::instance().stop();
+}
+
+int async_thread_count() {
+    return AsyncThreads::instance().thread_count();
 }

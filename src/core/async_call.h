@@ -5,11 +5,13 @@
 
 #include <QObject>
 #include <QPointer>
+#include <QString>
 
 #include "core/blocking_call.h"
 
-// Device calls block until the device answers, so the GUI thread leaves them to one background worker. It
-// runs them strictly in the order in which they were queued, and their callbacks come back in the same order.
+// Device calls block until the device answers, so the GUI thread leaves them to background queues. Each runs
+// its calls strictly in the order in which they were added, and their callbacks come back in the same order.
+// A device tab's calls have a queue of their own, so that a silent device holds up nobody else.
 //
 //     async_call(this, [device] { return device.get_stack_voltage(); },
 //                [this](int millivolts) { label_->setText(format_voltage(millivolts / 1000.0)); },
@@ -19,12 +21,14 @@ struct AsyncOptions {
     std::chrono::milliseconds delay{0};
     bool retry = false;       // run a failed call once more before it counts as failed
     bool log_failure = false; // with its stack trace
+    QString queue = {};       // its name; a device's is its UID. A queue has a thread while it isn't empty
+    bool is_read = false;     // changes nothing, so it doesn't run once context is gone
 };
 
 void async_queue(QPointer<QObject> context, BlockingCall call, AsyncOptions options);
 
-// GUI thread only. function runs on the worker and may not touch a widget; it runs even if context dies
-// meanwhile, because it may be a write. The callbacks run in the GUI thread, and only while context lives.
+// GUI thread only. function runs on the queue's thread and may not touch a widget; unless it is known to be a
+// read, it runs even if context dies meanwhile. The callbacks run in the GUI thread, and only while context lives.
 // Each may leave out its argument.
 template <class F, class R = Ignore, class E = Ignore>
 void async_call(QObject *context, F function, R on_result = {}, E on_error = {}, AsyncOptions options = {}) {
@@ -35,4 +39,5 @@ void async_call(QObject *context, F function, R on_result = {}, E on_error = {},
 void async_next_session();
 
 void async_start_thread();
-void async_stop_thread(); // runs what was queued before, then joins the worker; later calls never run
+void async_stop_thread(); // runs what was queued before, then joins the threads; later calls never run
+int async_thread_count(); // of the queues that aren't empty

@@ -56,6 +56,10 @@ QString Failure::text() const {
     });
 }
 
+bool Failure::is_error() const {
+    return inspect(exception, [](const std::exception *e) { return dynamic_cast<const Error *>(e) != nullptr; });
+}
+
 bool Failure::is(int error_code) const {
     return inspect(exception, [error_code](const std::exception *e) {
         const auto *error = dynamic_cast<const Error *>(e);

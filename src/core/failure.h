@@ -17,6 +17,7 @@ struct Failure {
     static Failure current(); // inside a catch block
 
     QString text() const;          // "Not connected (-8)"
+    bool is_error() const;         // the protocol's Error: the device didn't do it. Anything else is a fault of ours
     bool is(int error_code) const; // the protocol's Error with this code
     QString summary() const;       // "Error: Not connected (-8)"
     QString report() const;        // the stack trace, then the summary

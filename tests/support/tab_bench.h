@@ -68,11 +68,15 @@ public:
 
     // Lets everything happen that is on its way: queued calls, their callbacks, and what those send to the devices.
     void finish_calls() {
+        QStringList queues = {""};
+        for (const auto &info : inventory().get_device_infos())
+            queues += info->uid;
         for (int round = 0; round < 2; ++round) {
-            bool finished = false;
-            async_call(
-                &tabs, [] {}, [&] { finished = true; });
-            wait_for([&] { return finished; });
+            int unfinished = queues.size();
+            for (const QString &queue : queues)
+                async_call(
+                    &tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue});
+            wait_for([&] { return unfinished == 0; });
         }
         // Requests of one connection arrive in their order.
         const size_t seen = simulator.requests().size();
