@@ -38,6 +38,7 @@ public:
 
     void set_moving_average_value(int length); // without calling the callback
     int get_moving_average_value() const;
+    QSpinBox *moving_average_edit() const { return moving_average_; }
 
     QWidget *get_key_item(size_t curve) const; // the curve's entry in the legend
 

@@ -45,7 +45,7 @@ void fill(SliderSpin *control, qint64 value, Echo echo);
 //
 //     auto *velocity = new SliderSpinColumn("Velocity", {.minimum = -32767, .maximum = 32767, .step = 1000});
 //     connect(velocity, &SliderSpin::value_changed, this,
-//             guarded([device](int value) { device.set_velocity(value); }, OnFailure::ignore));
+//             queued([device](int value) { device.set_velocity(value); }, OnFailure::ignore));
 class SliderSpinColumn : public SliderSpin {
     Q_OBJECT
 
