@@ -16,14 +16,14 @@ COMCUPluginBase::COMCUPluginBase(const CoprocessorDevice &device, IPConnection &
          {"Show Heartbeat", CoprocessorDevice::STATUS_LED_CONFIG_SHOW_HEARTBEAT},
          {"Show Status", CoprocessorDevice::STATUS_LED_CONFIG_SHOW_STATUS}},
         [device] { return device.get_status_led_config(); },
-        [device](int config) { device.set_status_led_config(uint8_t(config)); });
+        [device](int config) { device.set_status_led_config(config); });
 
     action_reset_ = new QAction("Reset", this);
     connect(action_reset_, &QAction::triggered, this, [this] { remove_and_reset(); });
 
     cbe_bootloader_mode_ = new CallbackEmulator(
         this, [device] { return device.get_bootloader_mode(); }, [this](int mode) { cb_bootloader_mode(mode); },
-        [this] { increase_error_count(); });
+        [this](const Failure &failure) { handle_failure(failure); });
 }
 
 std::vector<InfoBarEntry> COMCUPluginBase::get_configs() const {
@@ -73,12 +73,14 @@ void COMCUPluginBase::set_firmware_running(bool running) {
 
 void COMCUPluginBase::remove_and_reset() {
     const CoprocessorDevice device = comcu_device_;
+    const QString uid = device_info()->uid;
     // This removes the tab, so what follows must not need it.
     if (MainWindowServices *window = get_main_window())
-        window->remove_device_tab(device_info()->uid);
+        window->remove_device_tab(uid);
     async_call(
         qApp, [device] { device.reset(); }, Ignore{},
-        [] { show_error("Reset", "Could not trigger device reset via software. Please try hardware reset."); });
+        [] { show_error("Reset", "Could not trigger device reset via software. Please try hardware reset."); },
+        {.queue = uid});
 }
 
 COMCUBootloader::COMCUBootloader(const std::shared_ptr<DeviceInfo> &info) {

@@ -8,6 +8,7 @@
 class COMCUPluginBase : public PluginBase {
 public:
     bool has_comcu() const override { return true; }
+    std::optional<CoprocessorDevice> module() const override { return comcu_device_; }
     std::vector<InfoBarEntry> get_configs() const override;
     std::vector<InfoBarEntry> get_actions() const override;
     HealthReader health_reader() const override { return module_health_reader(comcu_device_); }

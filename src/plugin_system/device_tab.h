@@ -15,6 +15,13 @@ template <class Dev> class DeviceTab : public PluginFor<Dev> {
 public:
     static bool has_device_identifier(int identifier) { return identifier == Dev::DEVICE_IDENTIFIER; }
 
+    std::optional<MainBoardDevice> main_board() const override {
+        if constexpr (std::derived_from<Dev, MainBoardDevice>)
+            return device;
+        else
+            return {};
+    }
+
     HealthReader health_reader() const override {
         if constexpr (std::derived_from<Dev, MainBoardDevice>)
             return board_health_reader(device, this->device_info()->quorblet_ports);

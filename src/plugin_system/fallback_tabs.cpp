@@ -7,11 +7,14 @@
 
 namespace {
 
-Device make_generic_device(IPConnection &ipcon, const DeviceInfo &info) {
-    const std::string uid = info.uid.get().toStdString();
+std::optional<CoprocessorDevice> make_module(IPConnection &ipcon, const DeviceInfo &info) {
     if (is_kvx(info.device_identifier))
-        return KVXUnknown(uid, ipcon);
-    return QuorbletUnknown(uid, ipcon);
+        return {};
+    return QuorbletUnknown(info.uid.get().toStdString(), ipcon);
+}
+
+Device make_kvx(IPConnection &ipcon, const DeviceInfo &info) {
+    return KVXUnknown(info.uid.get().toStdString(), ipcon);
 }
 
 void show_centred(QWidget *tab, const QString &text) {
@@ -31,7 +34,12 @@ ErrorTab::ErrorTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 }
 
 UnknownTab::UnknownTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
-    : PluginBase(make_generic_device(ipcon, *info), ipcon, info, {"Unknown", "unknown"}) {
+    : UnknownTab(make_module(ipcon, *info), ipcon, info) {}
+
+UnknownTab::UnknownTab(const std::optional<CoprocessorDevice> &module, IPConnection &ipcon,
+                       std::shared_ptr<DeviceInfo> info)
+    : PluginBase(module ? Device(*module) : make_kvx(ipcon, *info), ipcon, info, {"Unknown", "unknown"}),
+      module_(module) {
     const QString identifier = QString::number(info->device_identifier);
     const QStringList lines = {
         QString("The %1 with").arg(identifier.startsWith('1') ? "Quorb" : "Quorblet"),

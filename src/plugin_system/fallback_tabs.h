@@ -14,4 +14,10 @@ public:
     UnknownTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
 
     bool has_comcu() const override { return true; }
+    std::optional<CoprocessorDevice> module() const override { return module_; }
+
+private:
+    UnknownTab(const std::optional<CoprocessorDevice> &module, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
+
+    const std::optional<CoprocessorDevice> module_;
 };

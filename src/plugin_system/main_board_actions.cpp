@@ -3,7 +3,7 @@
 void add_status_led(PluginBase &tab, const MainBoardDevice &board) {
     auto *action = new QAction("Status LED", &tab);
     action->setCheckable(true);
-    QObject::connect(action, &QAction::toggled, &tab, tab.guarded([board](bool enable) {
+    QObject::connect(action, &QAction::toggled, &tab, tab.queued([board](bool enable) {
         enable ? board.enable_status_led() : board.disable_status_led();
     }));
     QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board] {
@@ -15,6 +15,6 @@ void add_status_led(PluginBase &tab, const MainBoardDevice &board) {
 
 void add_reset(PluginBase &tab, const MainBoardDevice &board) {
     auto *action = new QAction("Reset", &tab);
-    QObject::connect(action, &QAction::triggered, &tab, tab.guarded([board] { board.reset(); }));
+    QObject::connect(action, &QAction::triggered, &tab, tab.queued([board] { board.reset(); }));
     tab.add_action({0, {}, {action}});
 }

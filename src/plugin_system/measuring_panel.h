@@ -5,8 +5,7 @@
 #include <QBoxLayout>
 
 #include "core/numbers.h"
-#include "plugin_system/device_tab.h"
-#include "plugin_system/settings_group.h"
+#include "plugin_system/control_rows.h"
 #include "widgets/plot_widget.h"
 
 // A plot of a device's numbers. They are whole numbers; the plot shows them in a unit that people use.
@@ -52,11 +51,9 @@ struct Quantity {
 //     }
 //
 //     static const RegisterTab<MeasuringTab<QuorbletTemperature, build>> registered{"temperature"};
-class MeasuringPanel : public QWidget {
+class MeasuringPanel : public ControlRows {
 public:
     explicit MeasuringPanel(PluginBase &tab);
-
-    PluginBase &tab; // to poll, to queue calls and to follow callbacks
 
     // Polls a value and plots it. on_value gets the device's own number, for what else shows it.
     template <class G, class F = Ignore>
@@ -70,36 +67,16 @@ public:
 
     void add_beside_plots(QWidget *widget) { plots_and_more_->addWidget(widget); }
 
-    // Controls are spread over the width of their row. A line sets them off from the plots.
-    void add_control(const Control &control);
-    void center_controls(); // of the present row, instead
-    void next_control_row();
-    void hide_line() { line_->hide(); }
-
-    // Controls that configure the device; see SettingsGroup.
-    SettingsGroup *add_settings(const std::vector<Control> &controls, std::function<Values()> read,
-                                std::function<void(const Values &)> write, SettingsOptions options = {});
-
-    // Reads a value each time the tab starts.
-    template <class G, class R> void read_at_start(G getter, R on_result) {
-        connect(&tab, &PluginBase::started, this, [=, this] { tab.queue(getter, on_result); });
-    }
-
 private:
-    QVBoxLayout *rows_;
-    QHBoxLayout *plots_and_more_;
-    QVBoxLayout *plot_rows_;
+    explicit MeasuringPanel(PluginBase &tab, QHBoxLayout *plots_and_more);
+
+    QHBoxLayout *const plots_and_more_;
+    QVBoxLayout *const plot_rows_;
     QHBoxLayout *plot_row_;
-    QFrame *line_;
-    QHBoxLayout *control_row_ = nullptr;
 };
 
-template <class Dev, void (*build)(MeasuringPanel &, const Dev &)> class MeasuringTab final : public DeviceTab<Dev> {
-public:
-    MeasuringTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab<Dev>(ipcon, std::move(info)) {
-        build(*new MeasuringPanel(*this), this->device);
-    }
-};
+template <class Dev, void (*build)(MeasuringPanel &, const Dev &)>
+using MeasuringTab = PanelTab<MeasuringPanel, Dev, build>;
 
 // "21.50 °C" for 2, " °C".
 inline ValueFormatter fixed_text(int decimals, const QString &unit) {

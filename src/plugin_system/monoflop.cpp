@@ -82,13 +82,13 @@ void Monoflop::read(Track &track) {
             handle(answer);
         };
     };
-    async_call(
+    tab_.read_for(
         this, [port = port_, channel = track.number] { return port.read(channel); },
-        for_this_read([this, &track](const MonoflopPort::State &state) { show(track, state); }),
+        for_this_read([this, &track](const MonoflopPort::State &state) { show(track, state); }), OnFailure::ignore,
         for_this_read([this, &track](const Failure &failure) {
             if (port_.invalid_parameter_means_idle && failure.is(Error::INVALID_PARAMETER))
                 end_tracking(track);
-            else
+            else if (failure.is_error())
                 tab_.increase_error_count();
         }));
 }

@@ -94,10 +94,10 @@ template <class Dev> MonoflopPort single_monoflop(const Dev &device) {
 template <class Dev> MonoflopPort channel_monoflop(const Dev &device) {
     MonoflopPort port;
     port.start = [device](int channel, int value, uint32_t time_ms) {
-        device.set_monoflop(uint8_t(channel), value != 0, time_ms);
+        device.set_monoflop(channel, value != 0, time_ms);
     };
     port.read = [device](int channel) {
-        const auto [value, time_ms, time_remaining_ms] = device.get_monoflop(uint8_t(channel));
+        const auto [value, time_ms, time_remaining_ms] = device.get_monoflop(channel);
         return MonoflopPort::State{value, time_ms, time_remaining_ms};
     };
     port.listen = [device](PluginBase &tab, MonoflopPort::Done done) {

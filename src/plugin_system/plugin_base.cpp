@@ -4,6 +4,7 @@
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
+#include "core/exception_reporter.h"
 #include "core/inventory.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/tab_window.h"
@@ -73,7 +74,9 @@ void PluginBase::destroy_plugin() {
     if (api_device_)
         api_device_->clear_callbacks();
     disconnect(&inventory(), nullptr, this, nullptr);
-    disconnect();
+    // Not everybody who listens: Qt itself follows the widget for screen readers.
+    for (auto signal : {&PluginBase::started, &PluginBase::stopped, &PluginBase::destroying})
+        disconnect(this, signal, nullptr, nullptr);
     if (device_info_->tab_window)
         device_info_->tab_window->close_toplevel_window();
 }
@@ -103,17 +106,11 @@ void PluginBase::increase_error_count() {
         info_bar.label_timeouts->setText(QString::number(error_count_));
 }
 
-void PluginBase::handle_current_exception(const QPointer<PluginBase> &tab, OnFailure policy) noexcept {
-    try {
-        throw;
-    } catch (const Error &) {
-        if (policy == OnFailure::report)
-            report_current_exception();
-        else if (policy == OnFailure::count && tab)
-            tab->increase_error_count();
-    } catch (...) {
-        report_current_exception();
-    }
+void PluginBase::handle_failure(const Failure &failure, OnFailure policy) {
+    if (policy == OnFailure::report || !failure.is_error())
+        ExceptionReporter::report(failure);
+    else if (policy == OnFailure::count)
+        increase_error_count();
 }
 
 void PluginBase::device_info_changed(const QString &uid) {
@@ -157,11 +154,11 @@ PluginBase::Choice PluginBase::make_choice(int row, const QString &label, const 
     for (const auto &[text, value] : items) {
         auto *action = new QAction(text, this);
         action->setData(value);
-        connect(action, &QAction::triggered, this, guarded([write, value = value] { write(value); }));
+        connect(action, &QAction::triggered, this, queued([write, value = value] { write(value); }));
         actions.append(action);
     }
     auto refresh = [this, actions, read] {
-        queue(read, [actions](int value) {
+        read_for(this, read, [actions](int value) {
             for (QAction *action : actions) {
                 if (action->data() == value)
                     action->trigger();

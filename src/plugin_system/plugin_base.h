@@ -12,7 +12,8 @@
 #include <QToolButton>
 #include <QWidget>
 
-#include "bindings/device.h"
+#include "bindings/coprocessor_device.h"
+#include "bindings/main_board_device.h"
 #include "core/async_call.h"
 #include "core/callback_emulator.h"
 #include "core/deliver.h"
@@ -22,7 +23,7 @@
 
 class IPConnection;
 
-// What happens to the protocol's Error in a slot. Any other failure always goes to the crash reporter.
+// What happens when a device didn't do what it was asked for. Any other failure always goes to the crash reporter.
 enum class OnFailure { report, count, ignore };
 
 // A line of the info bar: a selector of its actions behind the label, or without one a check box (in the
@@ -70,7 +71,10 @@ public:
     virtual HealthReader health_reader() const { return {}; }
 
     const std::shared_ptr<DeviceInfo> &device_info() const { return device_info_; }
+    // The tab's own device. Everybody else uses it, too: a second device object for the same UID would replace it.
     const std::optional<Device> &api_device() const { return api_device_; } // nothing in the "Error" tab
+    virtual std::optional<CoprocessorDevice> module() const { return {}; }
+    virtual std::optional<MainBoardDevice> main_board() const { return {}; }
     IPConnection &connection() const { return ipcon_; }
     QString name() const { return device_info_->name; }
     Version firmware_version() const { return device_info_->firmware_version_installed; }
@@ -85,15 +89,28 @@ public:
 
     // For tabs and for the parts that they are composed of.
 
-    // Runs the call on the background worker, and on_result in the GUI thread. A failure counts in "Timeouts:".
-    template <class F, class R = Ignore> void queue(F call, R on_result = {});
-    // Makes a slot of a function that calls the device directly.
-    template <class H> auto guarded(H slot, OnFailure policy = OnFailure::report);
+    // The calls of a tab run in the background, in the order in which they were made; no device holds up another's.
+    // on_result runs in the GUI thread. A failure counts in "Timeouts:" unless the policy says otherwise.
+    template <class F, class R = Ignore> void queue(F call, R on_result = {}, OnFailure policy = OnFailure::count) {
+        queue_for(this, std::move(call), std::move(on_result), policy);
+    }
+    // For a part that may end before the tab. on_error may take the Failure.
+    template <class F, class R = Ignore, class E = Ignore>
+    void queue_for(QObject *part, F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {});
+    // The same for a call that changes nothing: it doesn't run once its part is gone.
+    template <class F, class R, class E = Ignore>
+    void read_for(QObject *part, F call, R on_result, OnFailure policy = OnFailure::count, E on_error = {});
+    // Makes a slot that queues the call with the signal's values:
+    //     connect(button, &QPushButton::clicked, &tab, tab.queued([device] { device.calibrate(); }));
+    template <class F> auto queued(F call, OnFailure policy = OnFailure::report);
+
     // Reads a value again and again on a thread of its own, while the tab runs.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
-    // The same on the background worker, for slow values. A read that is still outstanding is not repeated.
+    // The same among the tab's other calls, for slow values. A read that is still outstanding is not repeated.
     template <class G, class R, class E = Ignore>
     void read_every(int period_ms, G getter, R on_result, E on_error = {});
+    // Counts or reports a failed call.
+    void handle_failure(const Failure &failure, OnFailure policy = OnFailure::count);
     // Brings a callback of the device into the GUI thread.
     template <class... Values>
     void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
@@ -136,9 +153,8 @@ protected:
 
 private:
     void device_info_changed(const QString &uid);
-    static void handle_current_exception(const QPointer<PluginBase> &tab, OnFailure policy) noexcept;
-
-    template <class H> struct Guarded;
+    template <class F, class R, class E>
+    void call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error, bool is_read);
 
     const std::optional<Device> api_device_;
     IPConnection &ipcon_;
@@ -151,34 +167,39 @@ private:
 // Opens the updates window, or the notice for a board image, where this device is found.
 void open_update(const DeviceInfo &info);
 
-template <class F, class R> void PluginBase::queue(F call, R on_result) {
-    async_call(this, std::move(call), std::move(on_result), [this] { increase_error_count(); });
+template <class F, class R, class E>
+void PluginBase::call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error, bool is_read) {
+    async_call(
+        part, std::move(call), std::move(on_result),
+        [tab = QPointer<PluginBase>(this), policy, on_error = std::move(on_error)](const Failure &failure) mutable {
+            if (tab)
+                tab->handle_failure(failure, policy);
+            call_with(on_error, failure);
+        },
+        {.queue = device_info_->uid, .is_read = is_read});
 }
 
-// Takes only the arguments that its slot takes, so that Qt's signals may bring more.
-template <class H> struct PluginBase::Guarded {
-    template <class... Arguments>
-    requires std::invocable<const H &, Arguments...>
-    void operator()(Arguments &&...arguments) const {
-        try {
-            slot(std::forward<Arguments>(arguments)...);
-        } catch (...) {
-            handle_current_exception(tab, policy);
-        }
-    }
+template <class F, class R, class E>
+void PluginBase::queue_for(QObject *part, F call, R on_result, OnFailure policy, E on_error) {
+    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error), false);
+}
 
-    QPointer<PluginBase> tab; // the slot may have removed it
-    H slot;
-    OnFailure policy;
-};
+template <class F, class R, class E>
+void PluginBase::read_for(QObject *part, F call, R on_result, OnFailure policy, E on_error) {
+    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error), true);
+}
 
-template <class H> auto PluginBase::guarded(H slot, OnFailure policy) {
-    return Guarded<H>{this, std::move(slot), policy};
+template <class F> auto PluginBase::queued(F call, OnFailure policy) {
+    // Takes only the values that the call takes, so that Qt's signals may bring more.
+    return [ this, call = std::move(call),
+             policy ]<class... Values>(const Values &...values) requires(std::invocable<const F &, const Values &...>) {
+        queue([call, values...] { call(values...); }, Ignore{}, policy);
+    };
 }
 
 template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_result, int period_ms) {
-    auto *emulator =
-        new CallbackEmulator(this, std::move(getter), std::move(on_result), [this] { increase_error_count(); });
+    auto *emulator = new CallbackEmulator(this, std::move(getter), std::move(on_result),
+                                          [this](const Failure &failure) { handle_failure(failure); });
     connect(this, &PluginBase::started, emulator, [emulator, period_ms] { emulator->set_period(period_ms); });
     connect(this, &PluginBase::stopped, emulator, [emulator] { emulator->set_period(0); });
     return emulator;
@@ -194,17 +215,17 @@ template <class G, class R, class E> void PluginBase::read_every(int period_ms, 
             return;
         std::shared_ptr<bool> mine = *outstanding;
         *mine = true;
-        async_call(
+        read_for(
             this, getter,
             [this, mine, on_result](const auto &result) {
                 *mine = false;
                 if (plugin_state_ == PLUGIN_STATE_RUNNING)
                     on_result(result);
             },
-            [this, mine, on_error] {
+            OnFailure::count,
+            [mine, on_error](const Failure &failure) mutable {
                 *mine = false;
-                increase_error_count();
-                on_error();
+                call_with(on_error, failure);
             });
     };
     connect(timer, &QTimer::timeout, this, read);

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+class PluginBase;
 class QObject;
 
 struct SaveTexts {
@@ -19,5 +20,7 @@ struct SaveResult {
     QString text;
 };
 
-// Writes settings and reads them back on the background worker, then tells the user whether both agree.
-void save_and_tell(QObject *context, const SaveTexts &texts, std::function<SaveResult()> write_and_compare);
+// Writes settings and reads them back among the tab's other calls, then tells the user whether both agree, unless the
+// part is gone by then.
+void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
+                   std::function<SaveResult()> write_and_compare);

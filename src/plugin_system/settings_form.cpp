@@ -19,7 +19,7 @@ void SettingsForm::read() {
 
 void SettingsForm::save() {
     try {
-        save_and_tell(this, texts_, prepare_save());
+        save_and_tell(tab, this, texts_, prepare_save());
     } catch (const std::invalid_argument &error) {
         show_error(texts_.title, error.what());
     } catch (const std::out_of_range &) { // a value that the device can't take

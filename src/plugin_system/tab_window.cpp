@@ -72,7 +72,15 @@ private:
 TabWindow::TabWindow(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info)
     : tab_widget_(tab_widget), device_info_(info) {
     setObjectName("tab_window_" + info->uid);
+    setFocusPolicy(Qt::ClickFocus);
     info->tab_window = this;
+}
+
+// Whatever control had the focus: arrow keys shall not change a device that is only looked at.
+void TabWindow::showEvent(QShowEvent *event) {
+    QWidget::showEvent(event);
+    if (!event->spontaneous())
+        setFocus();
 }
 
 void TabWindow::untab() {

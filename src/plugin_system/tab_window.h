@@ -65,6 +65,9 @@ public:
 
     const std::shared_ptr<DeviceInfo> &device_info() const { return device_info_; }
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     template <class Callback> struct CallbackTable {
         std::vector<std::pair<QString, Callback>> callbacks; // in the order in which the keys came

@@ -6,6 +6,7 @@
 #include "bindings/quorblet_dual_button.h"
 #include "bindings/quorblet_temperature_v2.h"
 #include "data_logger/windows/setup_dialog.h"
+#include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;
 
@@ -122,4 +123,25 @@ TEST_F(MainWindowTest, SaysWhatIsMissing) {
     open();
     click("button_updates_flashing");
     EXPECT_SOON(status() == "The window for updates and flashing isn't there yet.");
+}
+
+TEST_F(WindowTest, LookingAtATabChangesNothing) {
+    SimulatedDevice &button = simulator.plug("dual_button_v2", "abc");
+    button.set("get_status_led_config", 3);
+    const WheelFilter filter(qApp);
+    open();
+    connect_to_simulator(1);
+    window->activateWindow();
+    auto *tab_widget = window->findChild<QTabWidget *>();
+    tab_widget->currentWidget()->setFocus();
+    tab_widget->setCurrentIndex(1);
+    auto *led = find<QComboBox>("combo_status_led");
+    EXPECT_SOON(led->currentText() == "Show Status");
+
+    QTest::keyClick(window->focusWidget(), Qt::Key_Up);
+    const QPointF inside = led->rect().center();
+    QWheelEvent wheel(inside, led->mapToGlobal(inside.toPoint()), {}, {0, 120}, Qt::NoButton, Qt::NoModifier,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(led, &wheel);
+    EXPECT_EQ(led->currentText(), "Show Status");
 }

@@ -41,10 +41,10 @@ const MeasuringCase CASES[] = {
       {"is_led_on", true}},
      {"X: 0.707 g", "Y: 0.000 g", "Z: 0.707 g", "Pitch: 45°", "Roll: 0°", "Temperature: 23°C"},
      // Each control that changes writes all of them as they stand at that moment.
-     {{"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 0}}},
+     {{"led_on", nullptr},
+      {"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 0}}},
       {"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 3}}},
-      {"set_configuration", {{"data_rate", 6}, {"full_scale", 2}, {"filter_bandwidth", 3}}},
-      {"led_on", nullptr}},
+      {"set_configuration", {{"data_rate", 6}, {"full_scale", 2}, {"filter_bandwidth", 3}}}},
      {{"combo_data_rate",
        "Off",
        {{"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 3}}}}},

@@ -86,8 +86,8 @@ TEST(Plugin, CountsFailedCallsInRed) {
     tab.info_bar.label_timeouts_title = &title;
     tab.info_bar.label_timeouts = &count;
     tab.queue([]() -> int { throw Error(Error::TIMEOUT, "nobody there"); }, [](int) { FAIL(); });
-    tab.guarded([] { throw Error(Error::TIMEOUT, "nobody there"); }, OnFailure::count)();
-    tab.guarded([] { throw Error(Error::TIMEOUT, "nobody there"); }, OnFailure::ignore)();
+    tab.queued([] { throw Error(Error::TIMEOUT, "nobody there"); }, OnFailure::count)();
+    tab.queued([] { throw Error(Error::TIMEOUT, "nobody there"); }, OnFailure::ignore)();
     ASSERT_TRUE(bench.wait_for([&] { return count.text() == "2"; }));
     EXPECT_TRUE(count.styleSheet().contains("red"));
     EXPECT_TRUE(title.styleSheet().contains("red"));

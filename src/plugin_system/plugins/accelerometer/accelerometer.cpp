@@ -9,20 +9,20 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometer &device) {
     panel.tab.poll([device] { return device.get_temperature(); },
                    [temperature](int value) { temperature->setText(QString("Temperature: %1°C").arg(value)); }, 1000);
 
-    panel.add_settings(
-        {choice("Full Scale:", {"2 g", "4 g", "6 g", "8 g", "16 g"}),
-         choice("Data Rate:",
-                {"Off", "3.125 Hz", "6.25 Hz", "12.5 Hz", "25 Hz", "50 Hz", "100 Hz", "400 Hz", "800 Hz", "1600 Hz"}),
-         choice("Filter Bandwidth:", {"800 Hz", "400 Hz", "200 Hz", "50 Hz"})},
-        [device] {
-            const auto c = device.get_configuration();
-            return Values{c.full_scale, c.data_rate, c.filter_bandwidth};
-        },
-        [device](const Values &v) { device.set_configuration(v[1], v[0], v[2]); },
-        {.echo = Echo::on_change, .fill_order = {0, 2, 1}});
-    panel.add_settings(
-        {flag("Enable LED")}, [device] { return Values{device.is_led_on()}; },
-        [device](const Values &v) { v[0] ? device.led_on() : device.led_off(); }, {.echo = Echo::on_change});
+    auto *led = panel.add_settings(Access<bool>{[device] { return device.is_led_on(); },
+                                                [device](bool on) { on ? device.led_on() : device.led_off(); }},
+                                   {.write_back = WriteBack::changed});
+    using Configuration = QuorbletAccelerometer::Configuration;
+    panel
+        .add_settings(
+            access(device, &QuorbletAccelerometer::get_configuration, &QuorbletAccelerometer::set_configuration),
+            {.write_back = WriteBack::each_change, .fill_order = {0, 2, 1}})
+        ->add("Full Scale:", &Configuration::full_scale, choice({"2 g", "4 g", "6 g", "8 g", "16 g"}))
+        ->add("Data Rate:", &Configuration::data_rate,
+              choice(
+                  {"Off", "3.125 Hz", "6.25 Hz", "12.5 Hz", "25 Hz", "50 Hz", "100 Hz", "400 Hz", "800 Hz", "1600 Hz"}))
+        ->add("Filter Bandwidth:", &Configuration::filter_bandwidth, choice({"800 Hz", "400 Hz", "200 Hz", "50 Hz"}));
+    led->add({}, flag("Enable LED"));
 }
 
 static const RegisterTab<MeasuringTab<QuorbletAccelerometer, build>> registered{"accelerometer"};

@@ -34,12 +34,12 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
         {"0 - 1300 lx", Dev::ILLUMINANCE_RANGE_1300LUX},   {"0 - 600 lx", Dev::ILLUMINANCE_RANGE_600LUX}};
     if (clamps)
         ranges.insert(ranges.begin(), {"Unlimited", Dev::ILLUMINANCE_RANGE_UNLIMITED});
-    const Control range = choice_of_values("Illuminance Range:", ranges);
+    QComboBox *range = choice_of_values(ranges);
 
     QWidget *legend = plot->widget()->get_key_item(0);
     panel.tab.poll([device] { return device.get_illuminance(); },
                    [=](qint64 illuminance) {
-                       const qint64 beyond = get_illuminance_beyond(range.value());
+                       const qint64 beyond = get_illuminance_beyond(get_value(range));
                        plot->set_value(0, illuminance);
                        brightness->set_illuminance(illuminance, beyond);
                        if (!clamps)
@@ -54,13 +54,11 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
                    },
                    100);
 
-    panel.add_settings(
-        {range,
-         choice("Integration Time:", {"50 ms", "100 ms", "150 ms", "200 ms", "250 ms", "300 ms", "350 ms", "400 ms"})},
-        [device] {
-            const auto c = device.get_configuration();
-            return Values{c.illuminance_range, c.integration_time};
-        },
-        [device](const Values &v) { device.set_configuration(v[0], v[1]); },
-        {.echo = Echo::on_change, .on_failure = OnFailure::ignore});
+    using Configuration = typename Dev::Configuration;
+    panel
+        .add_settings(access(device, &Dev::get_configuration, &Dev::set_configuration),
+                      {.write_back = WriteBack::each_change, .on_failure = OnFailure::ignore})
+        ->add("Illuminance Range:", &Configuration::illuminance_range, range)
+        ->add("Integration Time:", &Configuration::integration_time,
+              choice({"50 ms", "100 ms", "150 ms", "200 ms", "250 ms", "300 ms", "350 ms", "400 ms"}));
 }

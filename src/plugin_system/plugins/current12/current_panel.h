@@ -8,5 +8,5 @@ template <class Dev> void build_current(MeasuringPanel &panel, const Dev &device
     panel.plot_value([device] { return device.get_current(); }, {"Current", "Current [A]", 0.001, 1000, format_current},
                      {.extra_key_widgets = {over_current}});
     panel.tab.on_callback(Dev::CALLBACK_OVER_CURRENT, [over_current] { over_current->setText("Over Current: Yes"); });
-    panel.add_control(button("Calibrate Zero", panel.tab.guarded([device] { device.calibrate(); }, OnFailure::ignore)));
+    panel.add_control(button("Calibrate Zero", panel.tab.queued([device] { device.calibrate(); }, OnFailure::ignore)));
 }

@@ -5,9 +5,9 @@ namespace distance_us {
 
 static void build(MeasuringPanel &panel, const QuorbletDistanceUS &device) {
     panel.plot_value([device] { return device.get_distance_value(); }, {"Distance Value", "Distance Value", 1});
-    panel.add_settings(
-        {number("Moving Average Length:", {0, 100, 20, {}})}, [device] { return Values{device.get_moving_average()}; },
-        [device](const Values &v) { device.set_moving_average(v[0]); });
+    panel
+        .add_settings(access(device, &QuorbletDistanceUS::get_moving_average, &QuorbletDistanceUS::set_moving_average))
+        ->add("Moving Average Length:", number(0, 100, 20));
     panel.center_controls();
 }
 

@@ -10,9 +10,8 @@ class DualButton final : public DeviceTab<QuorbletDualButton> {
 public:
     DualButton(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         : DeviceTab(ipcon, std::move(info)),
-          panel_(new DualButtonPanel(*this, "Button L", "Button R", [device = device](uint8_t led_l, uint8_t led_r) {
-              device.set_led_state(led_l, led_r);
-          })) {
+          panel_(new DualButtonPanel(*this, "Button L", "Button R",
+                                     [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); })) {
         (new QVBoxLayout(this))->addWidget(panel_);
         on_callback(device.CALLBACK_STATE_CHANGED,
                     [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {

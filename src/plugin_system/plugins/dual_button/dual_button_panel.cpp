@@ -17,11 +17,12 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
         const auto add_button = [&](const QString &text, LedState state) {
             auto *button = named(new QPushButton(text), text);
             form_layout(group)->addRow(button);
-            QObject::connect(button, &QPushButton::clicked, &tab, tab.guarded([this, &side, state, set_led_state] {
+            QObject::connect(button, &QPushButton::clicked, &tab, [this, &tab, &side, state, set_led_state] {
                 side.led_state = state;
                 side.update();
-                set_led_state(uint8_t(sides_[0].led_state), uint8_t(sides_[1].led_state));
-            }));
+                tab.queue([set_led_state, l = *sides_[0].led_state, r = *sides_[1].led_state] { set_led_state(l, r); },
+                          Ignore{}, OnFailure::report);
+            });
             return button;
         };
         side.led_on = add_button("LED On", ON);
@@ -55,7 +56,8 @@ void DualButtonPanel::show_button_states(int button_l, int button_r) {
 void DualButtonPanel::Side::update() const {
     const bool lit = led_state == ON || led_state == AUTO_TOGGLE_ON;
     status->setText(QString(button_state == RELEASED ? "Released" : "Pressed") + (lit ? ", LED On" : ", LED Off"));
-    led_on->setEnabled(led_state != ON);
-    led_off->setEnabled(led_state != OFF);
+    // A click writes the other LED's state, too.
+    led_on->setEnabled(led_state && led_state != ON);
+    led_off->setEnabled(led_state && led_state != OFF);
     auto_toggle->setEnabled(led_state == ON || led_state == OFF);
 }

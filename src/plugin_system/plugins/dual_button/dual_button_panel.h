@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 
 #include <QGroupBox>
 
@@ -16,7 +17,7 @@ public:
     enum LedState { AUTO_TOGGLE_ON = 0, AUTO_TOGGLE_OFF = 1, ON = 2, OFF = 3 };
     enum ButtonState { PRESSED = 0, RELEASED = 1 };
 
-    using SetLedState = std::function<void(uint8_t led_l, uint8_t led_r)>;
+    using SetLedState = std::function<void(int led_l, int led_r)>;
 
     DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r, const SetLedState &set_led_state);
 
@@ -25,7 +26,8 @@ public:
 
 private:
     struct Side {
-        int led_state = OFF, button_state = RELEASED;
+        std::optional<int> led_state; // unknown until the device has told it
+        int button_state = RELEASED;
         QLabel *status;
         QPushButton *led_on, *led_off, *auto_toggle;
 

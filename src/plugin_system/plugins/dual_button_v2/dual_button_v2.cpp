@@ -10,9 +10,8 @@ class DualButtonV2 final : public DeviceTab<QuorbletDualButtonV2> {
 public:
     DualButtonV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
         auto *panel =
-            new DualButtonPanel(*this, "Button Left", "Button Right", [device = device](uint8_t led_l, uint8_t led_r) {
-                device.set_led_state(led_l, led_r);
-            });
+            new DualButtonPanel(*this, "Button Left", "Button Right",
+                                [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); });
         (new QVBoxLayout(this))->addWidget(panel);
         poll([device = device] { return device.get_button_state(); },
              [panel](const auto &state) { panel->show_button_states(state.button_l, state.button_r); }, 200);

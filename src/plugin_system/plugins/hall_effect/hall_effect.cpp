@@ -25,13 +25,12 @@ static void build(MeasuringPanel &panel, const QuorbletHallEffect &device) {
     };
     panel.tab.poll([device] { return read(device, false); }, show, 50);
 
-    panel.add_settings(
-        {choice("Edge Type:", {"Rising", "Falling", "Both"}), number("Debounce Period [ms]:", {0, 255, 100, {}})},
-        [device] {
-            const auto c = device.get_edge_count_config();
-            return Values{c.edge_type, c.debounce};
-        },
-        [device](const Values &v) { device.set_edge_count_config(v[0], v[1]); });
+    using Config = QuorbletHallEffect::EdgeCountConfig;
+    panel
+        .add_settings(
+            access(device, &QuorbletHallEffect::get_edge_count_config, &QuorbletHallEffect::set_edge_count_config))
+        ->add("Edge Type:", &Config::edge_type, choice({"Rising", "Falling", "Both"}))
+        ->add("Debounce Period [ms]:", &Config::debounce, number(0, 255, 100));
     panel.add_control(button(
         "Reset Count", [&tab = panel.tab, device, show] { tab.queue([device] { return read(device, true); }, show); }));
 }

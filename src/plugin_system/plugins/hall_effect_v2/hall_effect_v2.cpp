@@ -17,14 +17,13 @@ static void build(MeasuringPanel &panel, const QuorbletHallEffectV2 &device) {
     }));
 
     panel.next_control_row();
-    panel.add_settings(
-        {number("Low Threshold:", {-10000, 10000, -10000, " µT"}),
-         number("High Threshold:", {-10000, 10000, -10000, " µT"}), number("Debounce:", {100, 1000000, 100, " µs"})},
-        [device] {
-            const auto c = device.get_counter_config();
-            return Values{c.low_threshold, c.high_threshold, c.debounce};
-        },
-        [device](const Values &v) { device.set_counter_config(v[1], v[0], v[2]); });
+    using Config = QuorbletHallEffectV2::CounterConfig;
+    panel
+        .add_settings(
+            access(device, &QuorbletHallEffectV2::get_counter_config, &QuorbletHallEffectV2::set_counter_config))
+        ->add("Low Threshold:", &Config::low_threshold, number(-10000, 10000, -10000, " µT"))
+        ->add("High Threshold:", &Config::high_threshold, number(-10000, 10000, -10000, " µT"))
+        ->add("Debounce:", &Config::debounce, number(100, 1000000, 100, " µs"));
 }
 
 static const RegisterTab<MeasuringTab<QuorbletHallEffectV2, build>> registered{"hall_effect_v2"};

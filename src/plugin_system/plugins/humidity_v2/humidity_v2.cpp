@@ -4,28 +4,21 @@
 
 namespace humidity_v2 {
 
-struct Plots {
-    PlotWidget *humidity, *temperature;
-};
-
 static void build(MeasuringPanel &panel, const QuorbletHumidityV2 &device) {
-    // The device takes the lengths of both averages at once, so each plot's spin box writes the other's, too.
-    const auto plots = std::make_shared<Plots>();
-    const PlotOptions options{.moving_average_config =
-                                  MovingAverageConfig{1, 1000, panel.tab.guarded([plots, device](int) {
-                                                          device.set_moving_average_configuration(
-                                                              plots->humidity->get_moving_average_value(),
-                                                              plots->temperature->get_moving_average_value());
-                                                      })}};
-    *plots = {panel.plot_value([device] { return device.get_humidity(); }, RELATIVE_HUMIDITY, options)->widget(),
-              panel.plot_value([device] { return device.get_temperature(); }, TEMPERATURE, options)->widget()};
+    const PlotOptions options{.moving_average_config = MovingAverageConfig{1, 1000, {}}};
+    const auto *humidity = panel.plot_value([device] { return device.get_humidity(); }, RELATIVE_HUMIDITY, options);
+    const auto *temperature = panel.plot_value([device] { return device.get_temperature(); }, TEMPERATURE, options);
 
     add_heater(panel, device);
-    panel.read_at_start([device] { return device.get_moving_average_configuration(); },
-                        [plots](const auto &lengths) {
-                            plots->humidity->set_moving_average_value(lengths.moving_average_length_humidity);
-                            plots->temperature->set_moving_average_value(lengths.moving_average_length_temperature);
-                        });
+
+    // The device takes the lengths of both averages at once. Their controls stand below the plots already.
+    using Lengths = QuorbletHumidityV2::MovingAverageConfiguration;
+    (new SettingsGroup(panel.tab,
+                       access(device, &QuorbletHumidityV2::get_moving_average_configuration,
+                              &QuorbletHumidityV2::set_moving_average_configuration),
+                       {}, {.when = WriteWhen::each_step}))
+        ->add({}, &Lengths::moving_average_length_humidity, humidity->widget()->moving_average_edit())
+        ->add({}, &Lengths::moving_average_length_temperature, temperature->widget()->moving_average_edit());
 }
 
 static const RegisterTab<MeasuringTab<QuorbletHumidityV2, build>> registered{"humidity_v2"};

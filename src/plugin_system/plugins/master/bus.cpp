@@ -94,7 +94,7 @@ bool has_slaves(const QuorbMaster &master, GetSlave get, const SlaveList &slaves
 
 void find_slaves(PluginBase &tab) {
     if (tab.device_info()->enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED)
-        tab.guarded([&tab] { tab.connection().enumerate(); }, OnFailure::ignore)();
+        tab.queue([&ipcon = tab.connection()] { ipcon.enumerate(); }, Ignore{}, OnFailure::ignore);
 }
 
 } // namespace master

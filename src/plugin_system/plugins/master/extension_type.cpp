@@ -56,7 +56,7 @@ void ExtensionType::read_type() {
 void ExtensionType::save_type() {
     const auto extension = std::uint8_t(extension_->currentIndex());
     const auto type = std::uint32_t(type_->currentIndex());
-    save_and_tell(this, {"Extension Type", "Successfully saved extension type", "Could not save extension type"},
+    save_and_tell(tab_, this, {"Extension Type", "Successfully saved extension type", "Could not save extension type"},
                   [master = master_, extension, type] {
                       master.set_extension_type(extension, type);
                       return master.get_extension_type(extension) == type;

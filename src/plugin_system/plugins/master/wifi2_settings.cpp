@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "bindings/error.h"
-#include "plugin_system/plugins/master/access.h"
+#include "plugin_system/access.h"
 
 namespace master {
 

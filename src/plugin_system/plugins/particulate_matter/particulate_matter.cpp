@@ -16,9 +16,8 @@ static void build(MeasuringPanel &panel, const QuorbletParticulateMatter &device
         return value;
     };
     auto *counts = add_value("PM Count > 0.3, 0.5, 1.0, 2.5, 5.0, 10.0 µm:", "0, 0, 0, 0, 0, 0");
-    panel.add_settings(
-        {flag("Enable Sensor")}, [device] { return Values{device.get_enable()}; },
-        [device](const Values &v) { device.set_enable(v[0]); });
+    panel.add_settings(access(device, &QuorbletParticulateMatter::get_enable, &QuorbletParticulateMatter::set_enable))
+        ->add({}, flag("Enable Sensor"));
     panel.next_control_row();
     auto *sensor_version = add_value("Sensor Version:", "0");
     auto *last_error_code = add_value("Last Error Code:", "0");

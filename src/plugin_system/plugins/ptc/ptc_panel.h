@@ -14,15 +14,11 @@ template <class Dev> void build_ptc(MeasuringPanel &panel, const Dev &device) {
         1000, [device] { return device.is_sensor_connected(); },
         [=](bool connected) { sensor->setText(connected ? connected_text : disconnected_text); });
 
-    const Control wire_type = choice("Wire Type:", {"2-Wire", "3-Wire", "4-Wire"}, Dev::WIRE_MODE_2);
-    const Control filter = choice("Noise Rejection Filter:", {"50 Hz", "60 Hz"});
-    panel.add_control(wire_type);
-    panel.add_control(filter);
-    const SettingsOptions options{.echo = Echo::on_change, .in_background = true};
-    new SettingsGroup(
-        panel.tab, {filter}, [device] { return Values{device.get_noise_rejection_filter()}; },
-        [device](const Values &v) { device.set_noise_rejection_filter(v[0]); }, options);
-    new SettingsGroup(
-        panel.tab, {wire_type}, [device] { return Values{device.get_wire_mode()}; },
-        [device](const Values &v) { device.set_wire_mode(v[0]); }, options);
+    // The filter is read first.
+    const SettingsOptions options{.write_back = WriteBack::changed, .on_failure = OnFailure::count};
+    auto *filter =
+        panel.add_settings(access(device, &Dev::get_noise_rejection_filter, &Dev::set_noise_rejection_filter), options);
+    panel.add_settings(access(device, &Dev::get_wire_mode, &Dev::set_wire_mode), options)
+        ->add("Wire Type:", choice({"2-Wire", "3-Wire", "4-Wire"}, Dev::WIRE_MODE_2));
+    filter->add("Noise Rejection Filter:", choice({"50 Hz", "60 Hz"}));
 }

@@ -12,8 +12,7 @@ template <class Dev> void build_temperature_ir(MeasuringPanel &panel, const Dev 
                    [plot](qint64 temperature) { plot->set_value(1, temperature); }, 250);
 
     // As a fraction of 65535.
-    panel.add_settings(
-        {number("Emissivity:", {6553, 65535, 65535, {}})}, [device] { return Values{device.get_emissivity()}; },
-        [device](const Values &v) { device.set_emissivity(v[0]); });
+    panel.add_settings(access(device, &Dev::get_emissivity, &Dev::set_emissivity))
+        ->add("Emissivity:", number(6553, 65535, 65535));
     panel.center_controls();
 }

@@ -4,11 +4,10 @@
 
 // The heater with which a climate sensor can be tested.
 template <class Dev> void add_heater(MeasuringPanel &panel, const Dev &device) {
-    panel.add_settings(
-        {flag("Enable Heater")}, [device] { return Values{device.get_heater_configuration()}; },
-        [device](const Values &v) {
-            device.set_heater_configuration(v[0] ? Dev::HEATER_CONFIG_ENABLED : Dev::HEATER_CONFIG_DISABLED);
-        },
-        {.echo = Echo::on_change});
+    static_assert(Dev::HEATER_CONFIG_DISABLED == 0 && Dev::HEATER_CONFIG_ENABLED == 1);
+    panel
+        .add_settings(access(device, &Dev::get_heater_configuration, &Dev::set_heater_configuration),
+                      {.write_back = WriteBack::changed})
+        ->add({}, flag("Enable Heater"));
     panel.center_controls();
 }

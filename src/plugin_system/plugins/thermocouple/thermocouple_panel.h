@@ -9,15 +9,13 @@ template <class Dev> void build_thermocouple(MeasuringPanel &panel, const Dev &d
                      {"Temperature", "Temperature [°C]", 0.01, 100, fixed_text(2, " °C")},
                      {.extra_key_widgets = {errors}});
 
-    panel.add_settings(
-        {choice_of_values("Averaging:", {{"1", 1}, {"2", 2}, {"4", 4}, {"8", 8}, {"16", 16}}),
-         choice("Thermocouple Type:", {"B", "E", "J", "K", "N", "R", "S", "T", "Gain 8", "Gain 32"}),
-         choice("Noise Rejection Filter:", {"50 Hz", "60 Hz"})},
-        [device] {
-            const auto c = device.get_configuration();
-            return Values{c.averaging, c.thermocouple_type, c.filter};
-        },
-        [device](const Values &v) { device.set_configuration(v[0], v[1], v[2]); });
+    using Configuration = typename Dev::Configuration;
+    panel.add_settings(access(device, &Dev::get_configuration, &Dev::set_configuration))
+        ->add("Averaging:", &Configuration::averaging,
+              choice_of_values({{"1", 1}, {"2", 2}, {"4", 4}, {"8", 8}, {"16", 16}}))
+        ->add("Thermocouple Type:", &Configuration::thermocouple_type,
+              choice({"B", "E", "J", "K", "N", "R", "S", "T", "Gain 8", "Gain 32"}))
+        ->add("Noise Rejection Filter:", &Configuration::filter, choice({"50 Hz", "60 Hz"}));
 
     const auto show_errors = [errors](bool over_under, bool open_circuit) {
         QStringList found;

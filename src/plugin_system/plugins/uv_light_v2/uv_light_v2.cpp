@@ -11,11 +11,10 @@ static void build(MeasuringPanel &panel, const QuorbletUVLightV2 &device) {
         "UV [mW/m²]", {{"UVA", Qt::red, 10, plain_text(" mW/m²")}, {"UVB", Qt::darkGreen, 10, plain_text(" mW/m²")}},
         {.extra_key_widgets = {index}, .y_resolution = 0.1});
 
-    panel.add_settings(
-        {choice("Integration Time:", {"50 ms", "100 ms", "200 ms", "400 ms", "800 ms"})},
-        [device] { return Values{device.get_configuration()}; },
-        [device](const Values &v) { device.set_configuration(v[0]); },
-        {.echo = Echo::on_change, .on_failure = OnFailure::ignore});
+    panel
+        .add_settings(access(device, &QuorbletUVLightV2::get_configuration, &QuorbletUVLightV2::set_configuration),
+                      {.write_back = WriteBack::changed, .on_failure = OnFailure::ignore})
+        ->add("Integration Time:", choice({"50 ms", "100 ms", "200 ms", "400 ms", "800 ms"}));
     auto *saturated = new QLabel("Sensor is saturated, choose a shorter integration time!");
     saturated->setStyleSheet("QLabel { color : red }");
     saturated->hide();

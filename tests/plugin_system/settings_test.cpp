@@ -1,0 +1,183 @@
+#include <gmock/gmock.h>
+
+#include <QComboBox>
+#include <QSpinBox>
+
+#include "bindings/quorblet_hall_effect.h"
+#include "plugin_system/measuring_panel.h"
+#include "plugin_system/tab_dialog.h"
+#include "support/tab_bench.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Call = TabBench::Call;
+
+namespace {
+
+constexpr int SILENCE_OF_THE_WINDOW_MS = 500; // far below the time-out of a device call
+
+struct HallEffect {
+    HallEffect() { device.set("get_edge_count_config", {{"edge_type", 1}, {"debounce", 50}}); }
+
+    void open() {
+        tab = bench.open("abc");
+        edge_type = tab->findChild<QComboBox *>("combo_edge_type");
+        debounce = tab->findChild<QSpinBox *>("spin_debounce_period_ms");
+    }
+
+    Call configured(int edge_type, int debounce) {
+        return {"set_edge_count_config", {{"edge_type", edge_type}, {"debounce", debounce}}};
+    }
+
+    std::vector<Call> take_written() {
+        bench.finish_calls();
+        return bench.take_written(device);
+    }
+
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug<QuorbletHallEffect>("abc");
+    PluginBase *tab = nullptr;
+    QComboBox *edge_type = nullptr;
+    QSpinBox *debounce = nullptr;
+};
+
+} // namespace
+
+TEST(Settings, NothingIsWrittenBeforeTheDeviceHasAnswered) {
+    HallEffect hall;
+    hall.device.misbehave({.error_code = 3}, "get_edge_count_config");
+    hall.open();
+    hall.bench.finish_calls();
+    EXPECT_FALSE(hall.edge_type->isEnabled());
+    hall.edge_type->setCurrentIndex(2);
+    EXPECT_THAT(hall.take_written(), IsEmpty()) << "the debounce period would be the form's";
+
+    // The lost answer is asked for again.
+    hall.device.misbehave({}, "get_edge_count_config");
+    EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->isEnabled(); }));
+    EXPECT_EQ(hall.debounce->value(), 50);
+    EXPECT_THAT(hall.take_written(), IsEmpty());
+}
+
+TEST(Settings, OnlyChangesAreWritten) {
+    HallEffect hall;
+    hall.device.set("get_edge_count_config", {{"edge_type", 7}, {"debounce", 50}}); // newer firmware, perhaps
+    hall.open();
+    hall.bench.finish_calls();
+    EXPECT_EQ(hall.edge_type->currentIndex(), -1);
+    emit hall.debounce->editingFinished(); // as when Tab leaves it
+    EXPECT_THAT(hall.take_written(), IsEmpty());
+    hall.debounce->setValue(51);
+    emit hall.debounce->editingFinished();
+    emit hall.debounce->editingFinished();
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(7, 51))) << "what no item shows goes back as it came";
+}
+
+TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.tab->api_device()->set_response_expected_all(true);
+    hall.device.misbehave({.error_code = 3}, "set_edge_count_config");
+    hall.debounce->setValue(51);
+    emit hall.debounce->editingFinished();
+    hall.take_written();
+    hall.device.misbehave({}, "set_edge_count_config");
+    emit hall.debounce->editingFinished();
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(1, 51)));
+}
+
+TEST(Settings, ASilentDeviceFreezesNothingAndGetsOnlyTheNewestValues) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.bench.take_written(hall.device);
+    hall.device.misbehave({.delay = 700ms}, "get_edge_count");
+    QTest::mouseClick(hall.tab->findChild<QPushButton *>("button_reset_count"), Qt::LeftButton);
+
+    QElapsedTimer clock;
+    clock.start();
+    for (const int value : {60, 70, 80}) {
+        hall.debounce->setValue(value);
+        emit hall.debounce->editingFinished();
+    }
+    EXPECT_LT(clock.elapsed(), SILENCE_OF_THE_WINDOW_MS);
+    const std::vector<Call> written = hall.take_written();
+    EXPECT_EQ(written.back(), hall.configured(1, 80));
+    EXPECT_LE(written.size(), 2u);
+}
+
+TEST(Settings, AWidgetCanBeUsedWhileNobodyForbidsIt) {
+    QSpinBox spin;
+    const int device = 0, dialog = 0;
+    forbid(&spin, &device, true);
+    forbid(&spin, &dialog, true);
+    forbid(&spin, &device, false);
+    EXPECT_FALSE(spin.isEnabled());
+    forbid(&spin, &dialog, false);
+    EXPECT_TRUE(spin.isEnabled());
+}
+
+// access() hands the fields of a getter to the setter by their place, so they have to mean the same there.
+TEST(Settings, GettersAndSettersNameTheirValuesInTheSameOrder) {
+    const auto split = [](std::string_view form) {
+        return QString::fromUtf8(form.data(), int(form.size())).split(' ', Qt::SkipEmptyParts);
+    };
+    const auto types = [](const QStringList &fields) {
+        QStringList types;
+        for (const QString &field : fields)
+            types += field.section(':', -1);
+        return types;
+    };
+    int pairs = 0;
+    for (const DeviceClass *kind : device_classes()) {
+        for (const FunctionInfo &getter : kind->functions) {
+            const FunctionInfo *setter = getter.name.starts_with("get_")
+                                             ? kind->find_function("set_" + std::string(getter.name.substr(4)))
+                                             : nullptr;
+            if (!setter)
+                continue;
+            const QStringList arguments = split(getter.request), values = split(getter.response);
+            const QStringList written = split(setter->request);
+            if (values.size() < 2 || types(written) != types(arguments + values) ||
+                kind->class_name == "QuorbletIO4") // whose setter takes a mask of pins where the getter takes one
+                continue;
+            ++pairs;
+            EXPECT_EQ(written, arguments + values) << kind->class_name << " " << getter.name;
+        }
+    }
+    EXPECT_GT(pairs, 100);
+}
+
+TEST(TabDialog, HasItsButtonToItselfAndEndsWithItsTab) {
+    HallEffect hall;
+    hall.open();
+    int clicks = 0, polled = 0;
+    QPointer<TabDialog> dialog;
+    auto *button = make_dialog_button("Calibration...", [&] {
+        dialog = new TabDialog(*hall.tab, "Calibration");
+        dialog->poll([] { return 1; }, [&](int) { ++polled; }, 10);
+        auto *layout = new QVBoxLayout(dialog);
+        auto *remove = new QPushButton("Remove Old Calibration");
+        QObject::connect(remove, &QPushButton::clicked, [&] { ++clicks; });
+        layout->addWidget(remove);
+        layout->addWidget(new QSpinBox);
+        return dialog.data();
+    });
+    (new QVBoxLayout(new QWidget(hall.tab)))->addWidget(button);
+
+    button->click();
+    EXPECT_FALSE(button->isEnabled());
+    EXPECT_TRUE(hall.bench.wait_for([&] { return polled > 1; }));
+    dialog->findChild<QSpinBox *>()->setFocus();
+    QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(clicks, 0) << "Enter ends editing and presses no button";
+    dialog->close();
+    EXPECT_TRUE(button->isEnabled());
+
+    button->click();
+    hall.tab->stop_plugin();
+    EXPECT_TRUE(dialog->isVisible());
+    hall.tab->destroy_plugin();
+    EXPECT_FALSE(dialog->isVisible());
+}
