@@ -55,6 +55,7 @@ HealthMonitorWindow::HealthMonitorWindow(QWidget *parent, std::function<Clock::t
     setWindowTitle("Health Monitor");
     resize(1150, 500);
 
+    model_.setHorizontalHeaderLabels(HEADER); // the arrow needs its column
     proxy_.setSourceModel(&model_);
     tree_->setObjectName("tree_health");
     tree_->setAccessibleName("Health of the devices");

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QFileDialog>
+#include <QHeaderView>
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
@@ -98,6 +99,11 @@ TEST_F(HealthMonitorTest, MarksWhatHasJustChanged) {
 
     window.refresh();
     EXPECT_TRUE(shows("new", FRAME_ERRORS, "6", true)) << "a new row shows what is known";
+}
+
+TEST_F(HealthMonitorTest, SaysThatItIsSortedByPosition) {
+    EXPECT_TRUE(tree->header()->isSortIndicatorShown());
+    EXPECT_EQ(tree->header()->sortIndicatorSection(), 2);
 }
 
 TEST_F(HealthMonitorTest, CountsFailedReads) {
