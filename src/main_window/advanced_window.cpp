@@ -21,6 +21,9 @@ static QLabel *make_explanation() {
                    "Quorblet to recalibrate, you have to reflash the Quorb to go back to default.");
     explanation->setOpenExternalLinks(true);
     explanation->setWordWrap(true);
+    // A layout would let a text that wraps shrink to nothing. The window becomes no smaller than this.
+    const int width = 60 * explanation->fontMetrics().averageCharWidth();
+    explanation->setMinimumSize(width, explanation->heightForWidth(width));
     return explanation;
 }
 

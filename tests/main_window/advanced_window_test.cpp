@@ -109,6 +109,13 @@ TEST_F(AdvancedWindowTest, ReadsOnceForABurstAndOnlyWhileOpen) {
     EXPECT_EQ(reads(), before + 1);
 }
 
+TEST_F(AdvancedWindowTest, AlwaysShowsTheWholeWarning) {
+    window.resize(1, 1);
+    QTest::qWait(1);
+    for (const auto *label : window.findChildren<QLabel *>())
+        EXPECT_GE(label->height(), label->heightForWidth(label->width())) << qPrintable(label->text());
+}
+
 TEST_F(AdvancedWindowTest, ShowsNoValuesOfAnotherBoard) {
     EXPECT_TRUE(bench.wait_for([&] { return offset->text() == "-12"; }));
     other.misbehave({.error_code = 2}, "get_adc_calibration");
