@@ -2,9 +2,7 @@
 
 #include <QElapsedTimer>
 
-#include "bindings/error.h"
 #include "bindings/quorb_oxa.h"
-#include "bindings/uid.h"
 #include "core/inventory.h"
 #include "main_window/info_bar.h"
 #include "plugin_system/plugin_base.h"
@@ -30,14 +28,6 @@ bool is_stale(const DeviceInfo &info, const Identity &identity) {
            info.position != get_position(identity) || info.hardware_version != to_version(identity.hardware_version) ||
            info.device_identifier != identity.device_identifier ||
            (has_known_version && info.firmware_version_installed != to_version(identity.firmware_version));
-}
-
-bool is_valid_uid(const std::string &uid) {
-    try {
-        return base58decode(uid) != 0;
-    } catch (const Error &) {
-        return false;
-    }
 }
 
 } // namespace
@@ -67,10 +57,11 @@ void DeviceTabs::process_waiting() {
 }
 
 void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
-    // The inventory has names of its own that no UID can be, so no daemon can claim them.
-    if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED || !is_valid_uid(identity.uid))
+    if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED)
         return;
     const QString uid = QString::fromStdString(identity.uid);
+    if (uid == Inventory::UID_QUORBV || uid == Inventory::UID_QUORBD)
+        return; // no device's
     if (enumeration_type == IPConnection::ENUMERATION_TYPE_DISCONNECTED)
         return remove_device_tab(uid);
 
@@ -114,9 +105,9 @@ void DeviceTabs::link(const std::shared_ptr<DeviceInfo> &info) {
     for (const auto &other : inventory().get_device_infos()) {
         if (other == info)
             continue;
-        if (other->uid == info->connected_uid)
+        if (other->uid == info->connected_uid && !info->connected_uid->isEmpty())
             connect_child(other, info);
-        if (other->connected_uid == info->uid)
+        if (other->connected_uid == info->uid && !info->uid->isEmpty())
             connect_child(info, other);
     }
 }

@@ -28,13 +28,14 @@ PluginManager::PluginManager() : plugins(sorted_plugins()) {}
 
 PluginBase *PluginManager::create_plugin_instance(int device_identifier, IPConnection &ipcon,
                                                   const std::shared_ptr<DeviceInfo> &info) const {
-    for (const PluginPackage &package : plugins) {
-        if (!package.has_device_identifier(device_identifier))
-            continue;
-        PluginBase *tab = nullptr;
-        if (!guard([&] { tab = package.create(ipcon, info); }))
-            tab = new ErrorTab(ipcon, info);
-        return tab;
-    }
-    return new UnknownTab(ipcon, info);
+    const auto package = std::ranges::find_if(
+        plugins, [&](const auto &package) { return package.has_device_identifier(device_identifier); });
+    PluginBase *tab = nullptr;
+    const bool is_made = guard([&] {
+        if (package == plugins.end())
+            tab = new UnknownTab(ipcon, info);
+        else
+            tab = package->create(ipcon, info);
+    });
+    return is_made ? tab : new ErrorTab(ipcon, info);
 }

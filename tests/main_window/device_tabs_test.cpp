@@ -13,7 +13,7 @@
 #include "simulator/simulator.h"
 #include "tests/support/print_qt.h"
 
-using testing::ElementsAre;
+using testing::ElementsAre, testing::UnorderedElementsAre;
 
 namespace {
 
@@ -163,9 +163,16 @@ TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon
     inventory().reset_latest_fws();
 }
 
-TEST_F(DeviceTabsTest, IgnoresWhatIsNoUID) {
+TEST_F(DeviceTabsTest, ADeviceWithoutAValidUIDGetsTheErrorTab) {
+    constexpr uint16_t NO_KIND = 9999;
+    for (const char *uid : {"O0lI", "1", ""})
+        announce(uid, "", 'a');
+    announce("!", "6abc", 'a', NO_KIND);
+    EXPECT_THAT(tree(), UnorderedElementsAre("/O0lI", "/1", "/", "/!"));
+    for (int i = 1; i < tab_widget.count(); ++i)
+        EXPECT_EQ(tab_widget.tabText(i), "Error");
+
     announce("$QUORBV", "0", '0');
-    announce("", "0", '0');
-    EXPECT_EQ(tab_widget.count(), 1);
-    EXPECT_TRUE(inventory().get_info(Inventory::UID_QUORBV));
+    EXPECT_EQ(tab_widget.count(), 5) << "the viewer's own name";
+    EXPECT_FALSE(inventory().get_device_info(Inventory::UID_QUORBV));
 }
