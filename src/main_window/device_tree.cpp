@@ -13,7 +13,8 @@ constexpr int UID_ROLE = Qt::UserRole;
 constexpr int EXTENSION_ROLE = Qt::UserRole + 1; // index of the extension, in its own row only
 
 const QStringList HEADER{"Name", "UID", "Position", "FW Version"};
-constexpr int WIDTHS[] = {280, 70, 90, 105};
+constexpr int MINIMUM_WIDTHS[] = {280, 70, 90, 105};
+constexpr int CHARACTERS[] = {40, 10, 13, 15}; // which a large font has room for, too
 
 // Older images can't update the viewer and the language bindings that they contain.
 constexpr Version FIRST_IMAGE_WITH_SOFTWARE_UPDATES{1, 14, 0};
@@ -34,7 +35,7 @@ DeviceTree::DeviceTree(QWidget *parent) : QTreeView(parent) {
     proxy_.setSourceModel(&model_);
     setModel(&proxy_);
     for (int column = 0; column < HEADER.size(); ++column)
-        setColumnWidth(column, WIDTHS[column]);
+        setColumnWidth(column, std::max(MINIMUM_WIDTHS[column], CHARACTERS[column] * fontMetrics().averageCharWidth()));
     setSortingEnabled(true);
     sortByColumn(2, Qt::AscendingOrder);
     setExpandsOnDoubleClick(false);

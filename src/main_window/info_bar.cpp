@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 
 #include "core/device_info.h"
+#include "main_window/scrolled_content.h"
 #include "plugin_system/comcu_plugin_base.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/plugin_base.h"
@@ -147,7 +148,7 @@ QToolButton *make_parent_button(const QString &uid) {
 TabWindow *create_tab_window(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info) {
     auto *tab_window = new TabWindow(tab_widget, info);
     PluginBase *plugin = info->plugin;
-    auto *layout = new QVBoxLayout(tab_window);
+    auto *layout = new QVBoxLayout(add_scrolled_content(tab_window));
     auto *bars = new QVBoxLayout;
     layout->addLayout(bars);
     InfoBar info_bar(bars);

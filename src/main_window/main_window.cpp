@@ -76,6 +76,7 @@ MainWindow::MainWindow(const Tools &tools)
         connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this,
                 [this, step = step] { show_next_tab(step); });
     update_ui_state();
+    setup_page_->button_connect->setFocus();
 }
 
 MainWindow::~MainWindow() {

@@ -5,6 +5,7 @@
 
 #include "main_window/device_tree.h"
 #include "main_window/host_fields.h"
+#include "main_window/scrolled_content.h"
 #include "widgets/controls.h"
 
 namespace {
@@ -35,6 +36,7 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
                       "attempt.")) {
     setMinimumWidth(550);
     button_connect->setObjectName("button_connect"); // its text changes
+    button_connect->setAutoDefault(true);            // Return presses it, too
     label_auto_reconnects_->setObjectName("label_auto_reconnects");
     label_session_losts_->setObjectName("label_session_losts");
 
@@ -52,7 +54,7 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
     for (QWidget *page : {page_not_connected_, static_cast<QWidget *>(tree_devices), page_auto_reconnect_})
         pages_->addWidget(page);
 
-    auto *layout = new QHBoxLayout(this);
+    auto *layout = new QHBoxLayout(add_scrolled_content(this));
     layout->addLayout(left);
     layout->addWidget(pages_, 1);
     show_auto_reconnects(0);

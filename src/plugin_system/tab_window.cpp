@@ -67,6 +67,15 @@ private:
     const QPointer<TabWindow> tab_window_;
 };
 
+// Tells devices of one kind apart.
+QString make_tool_tip(const DeviceInfo &info) {
+    QString text = "UID: " + info.uid;
+    if (info.connected_uid != "0")
+        text += "\nConnected to: " + info.connected_uid;
+    text += "\nPosition: " + position_text(info.position);
+    return Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal); // it comes from the device
+}
+
 } // namespace
 
 TabWindow::TabWindow(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info)
@@ -118,6 +127,7 @@ void TabWindow::tab() {
     int index = tab_widget_->addTab(this, device_info_->name);
     tabbed_ = true;
     toplevel_window_ = nullptr;
+    tab_widget_->setTabToolTip(index, make_tool_tip(*device_info_));
 
     auto *detach = new IconButton(load_pixmap("untab-icon-normal.png"), load_pixmap("untab-icon-hover.png"));
     detach->setToolTip("Detach Tab from Quorb Viewer");

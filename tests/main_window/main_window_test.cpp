@@ -1,5 +1,7 @@
 #include "window_fixture.h"
 
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTimer>
 
 #include "bindings/quorb_master.h"
@@ -96,6 +98,27 @@ TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
     EXPECT_EQ(tab_widget->currentIndex(), 2);
     QTest::keyClick(find<QComboBox>("combo_status_led"), Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier);
     EXPECT_EQ(tab_widget->currentIndex(), 1);
+}
+
+TEST_F(MainWindowTest, TabsScrollWhereTheWindowIsTooSmall) {
+    simulator.plug<QuorbletTemperatureV2>("x", {.parent = "6abc", .position = 'a'});
+    open(tools());
+    EXPECT_EQ(window->focusWidget(), find<QWidget>("button_connect"));
+    const QSize smallest = window->minimumSizeHint();
+    connect_to_simulator(1);
+    auto *tab_widget = window->findChild<QTabWidget *>();
+    tab_widget->setCurrentIndex(1);
+    EXPECT_EQ(window->minimumSizeHint(), smallest);
+    EXPECT_EQ(tab_widget->tabToolTip(1).remove('\n'), "<p>UID: x<br>Connected to: 6abc<br>Position: A</p>");
+
+    auto *area = tab_widget->currentWidget()->findChild<QScrollArea *>();
+    EXPECT_SOON(!area->verticalScrollBar()->isVisible() && !area->horizontalScrollBar()->isVisible());
+    window->resize(smallest);
+    EXPECT_SOON(area->verticalScrollBar()->isVisible());
+    window->resize(950, 600);
+    EXPECT_SOON(!area->verticalScrollBar()->isVisible());
+    QTest::mouseClick(area->viewport(), Qt::LeftButton);
+    EXPECT_FALSE(area->hasFocus() || area->viewport()->hasFocus());
 }
 
 TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {

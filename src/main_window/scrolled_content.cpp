@@ -1,0 +1,29 @@
+#include "main_window/scrolled_content.h"
+
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+namespace {
+
+// A scroll area gives a widget whose texts wrap all the height that it would like. This one asks for what it needs.
+class Content final : public QWidget {
+public:
+    int heightForWidth(int width) const override { return layout()->minimumHeightForWidth(width); }
+};
+
+} // namespace
+
+QWidget *add_scrolled_content(QWidget *page) {
+    auto *content = new Content;
+    auto *area = new QScrollArea;
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    content->setAutoFillBackground(false); // pages of a tab widget have a colour of their own
+    area->viewport()->setAutoFillBackground(false);
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins({});
+    layout->addWidget(area);
+    return content;
+}
