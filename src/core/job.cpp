@@ -73,4 +73,5 @@ void wait_for_jobs() {
     for (const auto &job : jobs())
         job->thread.join();
     jobs().clear();
+    async_event_handler(); // drops their results, which may have work of their own to end
 }

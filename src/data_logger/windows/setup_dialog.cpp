@@ -1,6 +1,5 @@
 #include "data_logger/windows/setup_dialog.h"
 
-#include <QCoreApplication>
 #include <QDir>
 #include <QMessageBox>
 #include <QPointer>
@@ -9,6 +8,7 @@
 #include <QTabWidget>
 #include <QVBoxLayout>
 
+#include "core/job.h"
 #include "data_logger/config.h"
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
@@ -68,13 +68,7 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
     });
 
     auto *buttons = new QHBoxLayout;
-    button_start_ = make_button("Start Logging", [this] {
-        // Both may take seconds. Who clicks again meanwhile doesn't want the opposite.
-        button_start_->blockSignals(true);
-        is_logging() ? stop_logging() : start_logging();
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-        button_start_->blockSignals(false);
-    });
+    button_start_ = make_button("Start Logging", [this] { start_or_stop(); });
     buttons->addWidget(button_start_);
     buttons->addStretch();
     buttons->addWidget(make_button("Load Config", [this] { load_config(); }));
@@ -86,7 +80,9 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
     show_running(false);
 }
 
-SetupDialog::~SetupDialog() = default;
+SetupDialog::~SetupDialog() {
+    job_.request_stop();
+}
 
 QWidget *SetupDialog::make_devices_tab() {
     auto *tab = new QWidget;
@@ -129,20 +125,49 @@ void SetupDialog::set_config(const json &config) {
         devices_->add_device(device);
 }
 
+// Both wait for devices, and so they are jobs. Who clicks again meanwhile doesn't want the opposite.
+void SetupDialog::start_or_stop() {
+    if (std::exchange(is_changing_, true))
+        return;
+    setCursor(Qt::BusyCursor);
+    for (const Tab tab : {SETUP, DEVICES})
+        tab_widget_->widget(tab)->setEnabled(false);
+    if (data_logger_)
+        job_ = run_job(
+            this, [logger = data_logger_] { logger->stop(); }, [this] { set_logger(nullptr); });
+    else
+        start_logging();
+}
+
 void SetupDialog::start_logging() {
-    data_logger_ = start_logger(create_config(), std::make_unique<GuiSink>(samples_));
-    if (!data_logger_)
-        return; // the reasons are in the Debug tab
-    show_running(true);
-    tab_widget_->setCurrentIndex(DATA);
+    job_ = run_job(
+        this,
+        [config = create_config(), sink = GuiSink(samples_)] {
+            std::shared_ptr<DataLogger> logger = start_logger(config, std::make_unique<GuiSink>(sink));
+            check_job(); // ends the run here if nobody is left to take it
+            return logger;
+        },
+        [this](const std::shared_ptr<DataLogger> &logger) {
+            set_logger(logger); // if there is none, the reasons are in the Debug tab
+            if (logger)
+                tab_widget_->setCurrentIndex(DATA);
+        });
 }
 
 void SetupDialog::stop_logging() {
-    if (!data_logger_)
-        return;
-    data_logger_->stop();
-    data_logger_.reset();
-    show_running(false);
+    job_.request_stop();
+    if (data_logger_ && !is_changing_)
+        data_logger_->stop();
+    set_logger(nullptr);
+}
+
+void SetupDialog::set_logger(std::shared_ptr<DataLogger> logger) {
+    data_logger_ = std::move(logger);
+    is_changing_ = false;
+    unsetCursor();
+    for (const Tab tab : {SETUP, DEVICES})
+        tab_widget_->widget(tab)->setEnabled(true);
+    show_running(data_logger_ != nullptr);
 }
 
 void SetupDialog::show_running(bool running) {

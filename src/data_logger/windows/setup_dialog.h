@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <stop_token>
 
 #include "core/host_infos.h"
 #include "data_logger/windows/settings_page.h"
@@ -20,8 +21,10 @@ public:
     SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_infos);
     ~SetupDialog() override; // stops the run
 
-    bool is_logging() const { return data_logger_ != nullptr; }
-    void stop_logging(); // returns when every sample has reached its files
+    bool is_logging() const { return data_logger_ || is_changing_; }
+    // For the end of the program: returns when every sample has reached its files. A start or stop that is under way is
+    // left to wait_for_jobs().
+    void stop_logging();
 
     nlohmann::json create_config() const;
     void set_config(const nlohmann::json &config);
@@ -32,7 +35,9 @@ public:
 private:
     QWidget *make_devices_tab();
     QWidget *make_data_tab();
+    void start_or_stop();
     void start_logging();
+    void set_logger(std::shared_ptr<DataLogger> logger);
     void show_running(bool running);
     void show_device_dialog();
     void load_config();
@@ -46,5 +51,7 @@ private:
     QTabWidget *tab_widget_;
     QPushButton *button_start_;
     DeviceDialog *device_dialog_ = nullptr; // made on first use
-    std::unique_ptr<DataLogger> data_logger_;
+    std::shared_ptr<DataLogger> data_logger_;
+    bool is_changing_ = false; // a job starts or stops the run
+    std::stop_source job_;
 };

@@ -3,6 +3,7 @@
 #include <QtTest>
 
 #include "bindings/quorblet_ambient_light.h"
+#include "core/job.h"
 #include "data_logger/config.h"
 #include "data_logger/event_logger.h"
 #include "data_logger/windows/device_tree.h"
@@ -176,10 +177,14 @@ TEST(SetupDialog, LogsUntilItIsStopped) {
     SetupDialog dialog(nullptr, {local(simulator.port())});
     dialog.devices()->add_device(light_entry("abc"));
     auto *table = find<QTableView>(dialog, "table_data");
+    auto *tabs = find<QTabWidget>(dialog, "tab_widget");
 
     click(dialog, "button_start_logging");
     ASSERT_TRUE(dialog.is_logging());
-    EXPECT_FALSE(find<QTabWidget>(dialog, "tab_widget")->isTabEnabled(0));
+    EXPECT_EQ(tabs->currentIndex(), 0) << "the window doesn't wait for the connection";
+    click(dialog, "button_start_logging"); // too early to mean "stop"
+    ASSERT_TRUE(wait_for([&] { return tabs->currentIndex() == 2; }));
+    EXPECT_FALSE(tabs->isTabEnabled(0));
     ASSERT_TRUE(wait_for([&] { return table->model()->rowCount() > 3; }));
     QStringList row;
     for (int column = 1; column < 6; ++column)
@@ -187,8 +192,23 @@ TEST(SetupDialog, LogsUntilItIsStopped) {
     EXPECT_THAT(row, ElementsAre("Ambient Light Quorblet", "abc", "Illuminance", "2150", "lx/10"));
 
     click(dialog, "button_start_logging");
-    EXPECT_FALSE(dialog.is_logging());
-    EXPECT_TRUE(find<QTabWidget>(dialog, "tab_widget")->isTabEnabled(0));
+    EXPECT_TRUE(wait_for([&] { return !dialog.is_logging(); }));
+    EXPECT_TRUE(tabs->isTabEnabled(0));
+    EXPECT_TRUE(find<QPushButton>(dialog, "button_add_device")->isEnabled());
+}
+
+TEST(SetupDialog, AStartThatNobodyWaitsForLeavesNothingRunning) {
+    Simulator simulator;
+    SimulatedDevice &light = simulator.plug<QuorbletAmbientLight>("abc");
+    {
+        SetupDialog dialog(nullptr, {local(simulator.port())});
+        dialog.devices()->add_device(light_entry("abc"));
+        click(dialog, "button_start_logging");
+    }
+    wait_for_jobs();
+    const size_t asked = light.requests().size();
+    QTest::qWait(100);
+    EXPECT_EQ(light.requests().size(), asked);
 }
 
 TEST(SetupDialog, SaysWhyItCannotStart) {
@@ -197,7 +217,7 @@ TEST(SetupDialog, SaysWhyItCannotStart) {
     simulator.refuse_connections(true);
     SetupDialog dialog(nullptr, {local(port)});
     click(dialog, "button_start_logging");
-    EXPECT_FALSE(dialog.is_logging());
+    EXPECT_TRUE(wait_for([&] { return !dialog.is_logging(); }));
     auto *tabs = find<QTabWidget>(dialog, "tab_widget");
     EXPECT_TRUE(wait_for([&] { return !tabs->tabIcon(3).isNull(); })) << "the Debug tab is marked";
     tabs->setCurrentIndex(3);
