@@ -78,6 +78,15 @@ protected:
         return text;
     }
 
+    // The status of an extension, once it is there.
+    QDialog &open_status() const {
+        find<QPushButton>("button_show_status").click();
+        auto *dialog = tab->findChild<QDialog *>();
+        if (!dialog || !bench.wait_for([&] { return dialog->findChild<QLabel *>("label_rx_count")->text() != "-"; }))
+            throw std::runtime_error("No status is shown");
+        return *dialog;
+    }
+
     std::vector<Call> take_written() { return bench.take_written(*master); }
 
     TabBench bench;

@@ -219,3 +219,35 @@ TEST_F(Wifi2Page, SavesNothingThatItHasNotRead) {
     bench.finish_calls();
     EXPECT_TRUE(can_save());
 }
+
+TEST_F(Wifi2Page, ShowsTheStatusOfTheMode) {
+    SimulatedDevice &network = plug_next();
+    json status = network.get("get_wifi2_status");
+    status.update({{"client_enabled", false}, {"client_status", 9}, {"client_mac_address", {10, 27, 0, 0, 0, 255}}});
+    network.set("get_wifi2_status", status);
+    bench.add(network.uid());
+    SimulatedDevice &mesh = plug_next();
+    mesh.set("get_wifi2_client_configuration", {{"enable", false}});
+    mesh.set("get_wifi2_ap_configuration", {{"enable", false}});
+    mesh.set("get_wifi2_mesh_configuration", {{"enable", true}});
+    mesh.set("get_wifi2_mesh_client_status", {{"hostname", "<b>node</b>"}, {"mac_address", {10, 27, 0, 0, 0, 255}}});
+    bench.add(mesh.uid());
+
+    open_page(network);
+    const QDialog &dialog = open_status();
+    const auto &client = find_in<QGroupBox>(dialog, "group_client");
+    EXPECT_EQ(find_in<QLabel>(client, "label_status").text(), "Unknown (9)");
+    EXPECT_EQ(find_in<QLabel>(client, "label_mac_address").text(), "0a:1b:00:00:00:ff");
+    EXPECT_FALSE(find_in<QLabel>(client, "label_status").isEnabled()) << "it is off";
+    EXPECT_TRUE(find_in<QLabel>(client, "label_enabled").isEnabled());
+    const auto &access_point = find_in<QGroupBox>(dialog, "group_access_point");
+    EXPECT_EQ(find_in<QLabel>(access_point, "label_connected_count").text(), "3 Clients");
+
+    open_page(mesh);
+    const QDialog &mesh_dialog = open_status();
+    const auto &hostname = find_in<QLabel>(mesh_dialog, "label_client_hostname");
+    ASSERT_TRUE(bench.wait_for([&] { return hostname.text() == "<b>node</b>"; }));
+    EXPECT_EQ(hostname.textFormat(), Qt::PlainText);
+    EXPECT_EQ(find_in<QLabel>(mesh_dialog, "label_client_mac_address").text(), "A:1B:0:0:0:FF");
+    EXPECT_EQ(find_in<QLabel>(mesh_dialog, "label_status").text(), "Mesh Online");
+}

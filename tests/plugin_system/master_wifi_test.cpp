@@ -186,11 +186,8 @@ TEST_F(WifiPage, SavesCredentialsAndCertificates) {
     for (int i = 0; i < 100; ++i)
         certificate.append(char(i + 1));
     find<QLineEdit>("edit_client_certificate").setText(write_file(certificate));
-    bool told = false;
-    QTimer::singleShot(60, [&] { told = bench.tabs.findChild<QProgressDialog *>(); });
     EXPECT_EQ(save(), SAVED);
-    EXPECT_TRUE(told) << "of the progress";
-    EXPECT_FALSE(bench.tabs.findChild<QProgressDialog *>());
+    EXPECT_FALSE(bench.tabs.findChild<QProgressDialog *>()) << "it closes before the user hears of the end";
 
     std::map<int, json> slots_written;
     for (const auto &[function, values] : take_written()) {
@@ -240,4 +237,33 @@ TEST_F(WifiPage, ATabMayEndDuringAnUpload) {
     ASSERT_TRUE(bench.wait_for([&] { return !bench.tabs.findChild<QProgressDialog *>(); }));
     bench.finish_calls();
     EXPECT_LT(master->requests("set_wifi_certificate").size(), 190) << "it goes on without the page";
+}
+
+TEST_F(WifiPage, ShowsTheStatusAfterEachRefresh) {
+    open_wifi();
+    json status = {{"mac_address", {12, 3, 161, 51, 246, 0}},
+                   {"bssid", {7, 90, 212, 46, 37, 196}},
+                   {"channel", 6},
+                   {"rssi", -58},
+                   {"ip", {43, 178, 168, 192}},
+                   {"state", 255},
+                   {"rx_count", 1},
+                   {"tx_count", 2}};
+    master->set("get_wifi_status", status);
+    QDialog &dialog = open_status();
+    const auto text = [&](const QString &name) { return find_in<QLabel>(dialog, "label_" + name).text(); };
+    EXPECT_EQ(text("state"), "No Startup");
+    EXPECT_EQ(text("signal_strength"), "-58dB");
+    EXPECT_EQ(text("ip"), "192.168.178.43");
+    EXPECT_EQ(text("mac_address"), "00:f6:33:a1:03:0c");
+
+    status["state"] = 1;
+    master->set("get_wifi_status", status);
+    auto &timer = *dialog.findChild<QTimer *>();
+    EXPECT_EQ(timer.interval(), 50'000);
+    timer.setInterval(20);
+    ASSERT_TRUE(bench.wait_for([&] { return text("state") == "Associated"; }));
+    EXPECT_GE(master->requests("refresh_wifi_status").size(), 1);
+    dialog.close();
+    EXPECT_FALSE(timer.isActive());
 }

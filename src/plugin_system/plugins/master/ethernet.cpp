@@ -8,6 +8,7 @@
 
 #include "core/latin1.h"
 #include "core/numbers.h"
+#include "plugin_system/plugins/master/fields.h"
 #include "plugin_system/plugins/master/port_edit.h"
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"
@@ -56,8 +57,7 @@ Ethernet::Ethernet(PluginBase &tab, const QuorbMaster &master)
 }
 
 void Ethernet::add_form() {
-    hostname_ = add_row(this, "Hostname:", new QLineEdit);
-    hostname_->setMaxLength(32);
+    hostname_ = add_row(this, "Hostname:", make_text_edit(32));
     add_pair(this, "Socket Port:", port_ = new PortEdit(4223), websocket_port_ = new PortEdit(4280));
     add_pair(this, "Max Connections:", connections_ = make_connections_edit(4),
              websocket_connections_ = make_connections_edit(3));

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-#include <QComboBox>
 #include <QLineEdit>
 
 #include "core/numbers.h"
+#include "widgets/value_control.h"
 
 namespace master {
 
@@ -15,16 +15,9 @@ inline QLineEdit *make_text_edit(int max_length) {
     return edit;
 }
 
-inline QComboBox *make_selector(const QStringList &items) {
-    auto *selector = new QComboBox;
-    for (const QString &item : items)
-        selector->addItem(item, selector->count());
-    return selector;
-}
-
 // Throws std::out_of_range if nothing is selected, because the extension has told a value that nobody knows.
-inline std::uint8_t selected_value(const QComboBox *selector) {
-    return checked<std::uint8_t>(selector->currentIndex() < 0 ? -1 : selector->currentData().toInt());
+inline std::uint8_t selected_value(QComboBox *selector) {
+    return checked<std::uint8_t>(get_value(selector).value_or(-1));
 }
 
 } // namespace master

@@ -70,13 +70,11 @@ private:
     QScrollArea *add_page(QWidget *page, const ExtensionKind &kind);
     void show_wifi2_page(const Version &firmware);
     void open_wifi2_update();
-    void configure_extension_type();
 
     std::vector<const ExtensionKind *> present_extensions_;
     bool started_before_ = false;
     QLabel *extensions_, *no_extension_;
     QTabWidget *extension_pages_;
-    ExtensionType *extension_type_ = nullptr;
     QScrollArea *wifi2_area_ = nullptr; // always the last page
     Wifi2 *wifi2_ = nullptr;            // nothing before its firmware is known
     IconButton *wifi2_update_;          // on the page's tab
@@ -96,8 +94,7 @@ void Master::add_widgets() {
     auto *voltage = add_row(values, "Stack Voltage:", new QLabel("0 V"));
     auto *current = add_row(values, "Stack Current:", new QLabel("0 mA"));
     extensions_ = named(new QLabel("None Present"), "Extensions:");
-    auto *configure = named(new QPushButton("Configure"), "Configure");
-    connect(configure, &QPushButton::clicked, this, [this] { configure_extension_type(); });
+    auto *configure = make_dialog_button("Configure", [this] { return new ExtensionType(*this, device); });
     auto *extensions_row = new QHBoxLayout;
     extensions_row->addWidget(extensions_);
     extensions_row->addWidget(configure);
@@ -189,7 +186,8 @@ void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension)
             show_wifi2_page(extension->firmware_version_installed);
             inventory().sync();
         },
-        [this] { increase_error_count(); }, {.delay = std::chrono::seconds(2)}); // it may just be starting
+        [this](const Failure &failure) { handle_failure(failure); },
+        {.delay = std::chrono::seconds(2), .queue = device_info()->uid}); // it may just be starting
 }
 
 void Master::start() {
@@ -254,12 +252,6 @@ void Master::show_updates() {
 void Master::open_wifi2_update() {
     if (MainWindowServices *window = get_main_window())
         window->show_extension_update(device_info()->uid);
-}
-
-void Master::configure_extension_type() {
-    if (!extension_type_)
-        extension_type_ = new ExtensionType(*this, device);
-    extension_type_->show();
 }
 
 static const RegisterTab<Master> registered{"master"};

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include <QFile>
+#include <QHBoxLayout>
 #include <QProgressBar>
 #include <QProgressDialog>
 #include <QScopeGuard>
@@ -13,10 +14,12 @@
 #include "plugin_system/plugins/master/fields.h"
 #include "plugin_system/plugins/master/new_secret_edit.h"
 #include "plugin_system/plugins/master/port_edit.h"
+#include "plugin_system/plugins/master/wifi_status.h"
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"
 #include "widgets/file_edit.h"
 #include "widgets/secret_row.h"
+#include "widgets/value_control.h"
 
 namespace master {
 
@@ -64,7 +67,10 @@ std::string read_certificate(const QString &path) {
 } // namespace
 
 Wifi::Wifi(PluginBase &tab, const QuorbMaster &master)
-    : ExtensionPage(tab, master, "Save WIFI Configuration"), firmware_(tab.firmware_version()) {
+    : ExtensionPage(tab, master, "Save WIFI Configuration"),
+      firmware_(tab.firmware_version()),
+      show_status_(make_dialog_button("Show Status", [&tab, master] { return make_wifi_status(tab, master); })) {
+    forbid(show_status_, this, true); // until the extension has answered
     add_form();
     read_settings([master, firmware = firmware_] { return read_wifi_settings(master, firmware); },
                   [this](const WifiSettings &settings) { show_settings(settings); });
@@ -77,8 +83,8 @@ Wifi::~Wifi() {
 void Wifi::add_form() {
     regulatory_domain_ =
         add_row(this, "Regulatory Domain:",
-                make_selector({"FCC: Channel 1-11 (N/S America, Australia, NZ)",
-                               "ETSI: Channel 1-13 (Europe, Middle East, Africa)", "TELEC: Channel 1-14 (Japan)"}));
+                choice({"FCC: Channel 1-11 (N/S America, Australia, NZ)",
+                        "ETSI: Channel 1-13 (Europe, Middle East, Africa)", "TELEC: Channel 1-14 (Japan)"}));
     ssid_ = add_row(this, "SSID:", make_text_edit(32));
     port_ = add_row(this, "Port:", new PortEdit(4223));
     hostname_ = add_row(this, "Hostname:", make_text_edit(15));
@@ -86,14 +92,17 @@ void Wifi::add_form() {
     secret_ = add_row(this, "Secret:", new SecretRow(64));
     secret_->show_with(use_authentication_);
     connection_ = add_row(this, "Mode and Address:",
-                          make_selector({"Client: DHCP (Client)", "Client: Static IP", "Access Point: DHCP (Client)",
-                                         "Access Point: Static IP", "Ad Hoc: DHCP (Client)", "Ad Hoc: Static IP"}));
+                          choice({"Client: DHCP (Client)", "Client: Static IP", "Access Point: DHCP (Client)",
+                                  "Access Point: Static IP", "Ad Hoc: DHCP (Client)", "Ad Hoc: Static IP"}));
     ip_ = add_row(this, "IP:", new IpEdit(IpEdit::Order::last_byte_left));
     subnet_mask_ = add_row(this, "Subnet Mask:", new IpEdit(IpEdit::Order::last_byte_left));
     gateway_ = add_row(this, "Gateway:", new IpEdit(IpEdit::Order::last_byte_left));
     add_encryption();
-    power_mode_ = add_row(this, "Power Mode:", make_selector({"Full Speed", "Low Power"}));
-    form_layout(this)->addRow(save_button);
+    power_mode_ = add_row(this, "Power Mode:", choice({"Full Speed", "Low Power"}));
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(save_button, 1);
+    buttons->addWidget(show_status_, 1);
+    form_layout(this)->addRow(buttons);
 
     if (firmware_ < HOSTNAME_FIRMWARE) {
         hostname_->setMaxLength(50);
@@ -120,8 +129,8 @@ void Wifi::add_encryption() {
     key_ = add_row(this, "Key:", new NewSecretEdit("Change Key", 63));
     key_index_ = add_row(this, "Key Index:", new QSpinBox);
     key_index_->setRange(1, 4);
-    outer_authentication_ = add_row(this, "EAP Outer Auth:", make_selector({"FAST", "TLS", "TTLS", "PEAP"}));
-    inner_authentication_ = add_row(this, "EAP Onner Auth:", make_selector({"MSCHAP", "GTC"}));
+    outer_authentication_ = add_row(this, "EAP Outer Auth:", choice({"FAST", "TLS", "TTLS", "PEAP"}));
+    inner_authentication_ = add_row(this, "EAP Onner Auth:", choice({"MSCHAP", "GTC"}));
     username_ = add_row(this, "Username:", make_text_edit(32));
     password_ = add_row(this, "Password:", new SecretRow(32));
     certificates_ = {add_row(this, "CA Certificate:", new FileEdit("Open CA Certificate")),
@@ -130,6 +139,7 @@ void Wifi::add_encryption() {
 }
 
 void Wifi::show_settings(const WifiSettings &settings) {
+    forbid(show_status_, this, false);
     const QuorbMaster::WifiConfiguration &configuration = settings.configuration;
     ssid_->setText(from_latin1(configuration.ssid));
     connection_->setCurrentIndex(configuration.connection);

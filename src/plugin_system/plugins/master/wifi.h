@@ -42,6 +42,7 @@ private:
     std::stop_source end_;   // of the page, for an upload that still runs
     QPointer<QProgressDialog> upload_;
     QProgressBar *upload_bar_;
+    QPushButton *show_status_;
     QComboBox *regulatory_domain_;
     QLineEdit *ssid_;
     PortEdit *port_;

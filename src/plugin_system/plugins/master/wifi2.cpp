@@ -10,9 +10,11 @@
 #include "plugin_system/plugins/master/fields.h"
 #include "plugin_system/plugins/master/port_edit.h"
 #include "plugin_system/plugins/master/wifi2_groups.h"
+#include "plugin_system/plugins/master/wifi_status.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
 #include "widgets/utilities.h"
+#include "widgets/value_control.h"
 
 namespace master {
 
@@ -34,12 +36,16 @@ Mode mode_of(const Wifi2Settings &settings) {
 Wifi2::Wifi2(PluginBase &tab, const QuorbMaster &master, const Version &extension_firmware)
     : ExtensionPage(tab, master, "Save WIFI Configuration"),
       features_(tab.firmware_version(), extension_firmware),
+      show_status_(
+          make_dialog_button("Show Status", [=, &tab, this] { return make_wifi2_status(tab, master, is_mesh_); })),
       client_(new ClientGroup),
       access_point_(new AccessPointGroup),
       mesh_(new MeshGroup) {
+    forbid(show_status_, this, true); // until the extension has answered
     add_general_group(extension_firmware);
     auto *buttons = new QHBoxLayout;
-    buttons->addWidget(save_button);
+    buttons->addWidget(save_button, 1);
+    buttons->addWidget(show_status_, 1);
     auto *layout = new QVBoxLayout(this);
     for (QGroupBox *group : std::initializer_list<QGroupBox *>{general_, client_, access_point_, mesh_})
         layout->addWidget(named(group, group->title()));
@@ -54,7 +60,7 @@ Wifi2::Wifi2(PluginBase &tab, const QuorbMaster &master, const Version &extensio
 
 void Wifi2::add_general_group(const Version &extension_firmware) {
     general_ = new QGroupBox("General");
-    mode_ = add_row(general_, "Mode:", make_selector({"Client", "Access Point", "Client and Access Point"}));
+    mode_ = add_row(general_, "Mode:", choice({"Client", "Access Point", "Client and Access Point"}));
     if (features_.mesh)
         mode_->addItem("Mesh", MESH);
 
@@ -75,7 +81,7 @@ void Wifi2::add_general_group(const Version &extension_firmware) {
     website_port_->setRange(2, 65534);
     disable_web_interface_ = add_row(general_, "", new QCheckBox("Disable Web Interface"));
     connect(disable_web_interface_, &QCheckBox::toggled, website_port_, &QWidget::setDisabled);
-    phy_mode_ = add_row(general_, "PHY Mode:", make_selector({"B", "G", "N"}));
+    phy_mode_ = add_row(general_, "PHY Mode:", choice({"B", "G", "N"}));
     phy_mode_->setCurrentIndex(QuorbMaster::WIFI2_PHY_MODE_G);
     use_authentication_ = add_row(general_, "", new QCheckBox("Use Authentication"));
     secret_ = add_row(general_, "Secret:", new SecretRow(64));
@@ -127,6 +133,8 @@ void Wifi2::show_settings(const Wifi2Settings &settings) {
     access_point_->show_settings(settings);
     mesh_->show_settings(settings);
     mode_->setCurrentIndex(mode_of(settings));
+    is_mesh_ = mode_of(settings) == MESH;
+    forbid(show_status_, this, false);
 }
 
 std::function<SaveResult()> Wifi2::prepare_save() {

@@ -30,6 +30,8 @@ private:
     std::function<SaveResult()> prepare_save() override;
 
     const Wifi2Features features_;
+    bool is_mesh_ = false; // as long as the Master isn't reset
+    QPushButton *show_status_;
     QGroupBox *general_;
     QComboBox *mode_;
     QPushButton *update_;

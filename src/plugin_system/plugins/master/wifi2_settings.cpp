@@ -90,7 +90,7 @@ Wifi2Features::Wifi2Features(const Version &master, const Version &extension)
       hides_mesh_password(extension >= Version{2, 1, 4}) {}
 
 Wifi2Settings read_wifi2_settings(const QuorbMaster &master, const Wifi2Features &features) {
-    Wifi2Settings settings;
+    Wifi2Settings settings{};
     settings.secret = master.get_wifi2_authentication_secret();
     settings.general = master.get_wifi2_configuration();
     settings.client = master.get_wifi2_client_configuration();

@@ -105,7 +105,7 @@ bool save_domain(const QuorbMaster &master, std::uint8_t domain) {
 } // namespace
 
 WifiSettings read_wifi_settings(const QuorbMaster &master, const Version &firmware) {
-    WifiSettings settings;
+    WifiSettings settings{};
     settings.configuration = master.get_wifi_configuration();
     settings.username = read_text(master, USERNAME_SLOT);
     settings.password = read_text(master, PASSWORD_SLOT);
