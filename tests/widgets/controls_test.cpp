@@ -65,3 +65,25 @@ TEST(Controls, ARowIsFoundByItsLabel) {
     QLabel *value = add_row(&form, "Sensor Version:", new QLabel("2"));
     EXPECT_EQ(form.findChild<QLabel *>("label_sensor_version"), value);
 }
+
+TEST(Controls, AHiddenRowLeavesNoGapAndComesBackToItsPlace) {
+    QWidget form;
+    std::vector<QSpinBox *> rows;
+    const auto height = [&] { return form.sizeHint().height(); };
+    const auto add = [&] { rows.push_back(add_row(&form, QString("Row %1:").arg(rows.size()), new QSpinBox)); };
+    add();
+    add();
+    const int two_rows = height();
+    add();
+    show_row(rows[1], false);
+    add(); // while another one is out
+    show_row(rows[2], false);
+    EXPECT_EQ(height(), two_rows);
+
+    show_row(rows[2], true);
+    show_row(rows[1], true);
+    form.show();
+    for (std::size_t i = 1; i < rows.size(); ++i)
+        EXPECT_GT(rows[i]->y(), rows[i - 1]->y()) << i;
+    EXPECT_TRUE(form.findChild<QLabel *>("label_row_1")->isVisible());
+}
