@@ -17,14 +17,6 @@
 
 namespace {
 
-bool can_use_opengl() {
-    static const bool can = [] {
-        QOpenGLContext context;
-        return context.create() && (context.isOpenGLES() || context.format().majorVersion() >= 2);
-    }();
-    return can;
-}
-
 QMatrix4x4 projection(const QSize &size, float radius) {
     const float aspect = float(size.width()) / std::max(size.height(), 1);
     const float x = radius * std::max(aspect, 1.f), y = aspect >= 1 ? radius : radius / aspect;
@@ -158,10 +150,21 @@ private:
     std::unique_ptr<QOpenGLFramebufferObject> frame_;
 };
 
-RenderWidget::RenderWidget(const QString &obj_path, QWidget *parent) : QWidget(parent) {
-    if (!can_use_opengl())
+RenderWidget::RenderWidget(const QString &obj_path, QWidget *parent) : QWidget(parent), obj_path_(obj_path) {}
+
+bool RenderWidget::has_opengl() {
+    static const bool has = [] {
+        QOpenGLContext context;
+        return context.create() && (context.isOpenGLES() || context.format().majorVersion() >= 2);
+    }();
+    return has;
+}
+
+void RenderWidget::showEvent(QShowEvent *event) {
+    QWidget::showEvent(event);
+    if (canvas_ || !has_opengl())
         return;
-    Mesh mesh = read_mesh(obj_path);
+    Mesh mesh = read_mesh(obj_path_);
     model_offset_ = -mesh.center();
     bounding_sphere_radius_ = mesh.axes_start().length();
     append_axes(mesh);
