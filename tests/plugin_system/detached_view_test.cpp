@@ -44,7 +44,7 @@ TEST(DetachedView, KeepsItsTabsDeviceBusyWhileTheTabIsLeft) {
     button->click();
     tab->start_plugin();
     const QPointer<QWidget> window = detached.view()->window();
-    static_cast<MainWindowServices &>(*get_main_window()).remove_device_tab("abc");
+    bench.close("abc");
     EXPECT_FALSE(window && window->isVisible()) << "it closes with its tab";
     EXPECT_THAT(events(), ElementsAre("started", "stopped"));
 }

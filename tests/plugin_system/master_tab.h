@@ -5,7 +5,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -70,13 +69,7 @@ protected:
         return take_message();
     }
 
-    QString take_message() {
-        QMessageBox *box = nullptr;
-        bench.wait_for([&] { return (box = bench.tabs.findChild<QMessageBox *>()) != nullptr; });
-        const QString text = box ? box->text() : "nothing";
-        delete box;
-        return text;
-    }
+    QString take_message() { return bench.take_message(); }
 
     // The status of an extension, once it is there.
     QDialog &open_status() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QMessageBox>
 #include <QTabWidget>
 #include <QtTest>
 
@@ -64,6 +65,9 @@ public:
         return tab;
     }
 
+    // As when the device is gone.
+    void close(const std::string &uid) { remove_device_tab(QString::fromStdString(uid)); }
+
     static bool wait_for(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 5000); }
 
     // Lets everything happen that is on its way: queued calls, their callbacks, and what those send to the devices.
@@ -94,6 +98,15 @@ public:
         return requests[seen++].values;
     }
 
+    // The text of the next message box, which it closes.
+    QString take_message() {
+        QMessageBox *box = nullptr;
+        wait_for([&] { return (box = tabs.findChild<QMessageBox *>()) != nullptr; });
+        const QString text = box ? box->text() : "nothing";
+        delete box;
+        return text;
+    }
+
     // What configured the device since the last time. Its status LED is set by every tab that starts.
     using Call = std::pair<std::string, json>; // function and values
     std::vector<Call> take_written(SimulatedDevice &device) {
@@ -122,7 +135,10 @@ private:
     QWidget *widget() override { return &tabs; }
     void show_status(const QString &message, const QString &, const QString &) override { log += message; }
     void hide_status(const QString &) override {}
-    PluginBase *show_plugin(const QString &) override { return nullptr; }
+    PluginBase *show_plugin(const QString &uid) override {
+        log += "showed " + uid;
+        return nullptr;
+    }
     void show_quorb_update(const QString &url_part) override { log += "update " + url_part; }
     void show_quorblet_update(const QString &parent_uid, const QString &port) override {
         log += "update " + parent_uid + " " + port;
