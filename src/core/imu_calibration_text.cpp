@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include "core/resources.h"
+
 namespace {
 
 constexpr int AXES = 3;
@@ -74,4 +76,8 @@ QString format_imu_calibration(const std::vector<ImuCalibration> &calibrations) 
         lines += QString::number(type) + ": " + fields.join(", ");
     }
     return lines.join('\n');
+}
+
+QUrl get_imu_calibration_url(const QString &uid) {
+    return get_address("DownloadServer") + "/imu_calibration/" + uid + ".txt";
 }

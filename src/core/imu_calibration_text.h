@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <QString>
+#include <QUrl>
 
 // The text in which the IMU's calibration is shown, edited and kept on the download server.
 
@@ -22,3 +23,6 @@ struct ImuCalibration {
 std::vector<ImuCalibration> parse_imu_calibration(const QString &text);
 
 QString format_imu_calibration(const std::vector<ImuCalibration> &calibrations);
+
+// Where the maker keeps what was measured for this device at the factory.
+QUrl get_imu_calibration_url(const QString &uid);

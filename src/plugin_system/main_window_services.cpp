@@ -6,9 +6,10 @@ namespace {
 
 MainWindowServices *main_window = nullptr;
 
-void show_message(QMessageBox::Icon icon, const QString &title, const QString &text) {
+void show_message(QMessageBox::Icon icon, const QString &title, const QString &text,
+                  Qt::TextFormat format = Qt::PlainText) {
     auto *box = new QMessageBox(icon, title, text, QMessageBox::Ok, main_window ? main_window->widget() : nullptr);
-    box->setTextFormat(Qt::PlainText);
+    box->setTextFormat(format);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
 }
@@ -23,8 +24,8 @@ void set_main_window(MainWindowServices *services) {
     main_window = services;
 }
 
-void show_error(const QString &title, const QString &text) {
-    show_message(QMessageBox::Critical, title, text);
+void show_error(const QString &title, const QString &text, Qt::TextFormat format) {
+    show_message(QMessageBox::Critical, title, text, format);
 }
 
 void show_information(const QString &title, const QString &text) {
