@@ -1,0 +1,387 @@
+#include <gmock/gmock.h>
+
+#include <QPlainTextEdit>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTemporaryDir>
+
+#include "bindings/quorb_imu.h"
+#include "bindings/quorb_imu_v2.h"
+#include "bindings/quorblet_imu_v3.h"
+#include "core/resources.h"
+#include "plugin_system/plugins/imu/orientation_view.h"
+#include "support/tab_bench.h"
+#include "widgets/color_frame.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Call = TabBench::Call;
+
+template <class W> W &find(const QObject *parent, const QString &name) {
+    W *widget = parent->findChild<W *>(name);
+    if (!widget)
+        throw std::runtime_error("There is no " + name.toStdString());
+    return *widget;
+}
+
+class ImuTab : public testing::Test {
+protected:
+    void open(const std::string &kind, const std::array<uint8_t, 3> &firmware = {2, 3, 1}) {
+        device = &bench.simulator.plug(kind, "abc", {.firmware = firmware});
+        tab = bench.open("abc");
+    }
+
+    void click(const QString &button) {
+        bench.wait_for([&] { return find<QPushButton>(tab, button).isEnabled(); });
+        find<QPushButton>(tab, button).click();
+    }
+    QString text_of(const QString &label) { return find<QLabel>(tab, label).text(); }
+    bool shows(const QString &label, const QString &text) {
+        return bench.wait_for([&] { return text_of(label) == text; });
+    }
+
+    // Whether the device is asked during some periods of a tab's polling.
+    bool is_polled(const std::string &getter) {
+        bench.finish_calls();
+        const size_t before = device->requests(getter).size();
+        return QTest::qWaitFor([&] { return device->requests(getter).size() > before + 1; }, 400);
+    }
+
+    std::vector<imu::OrientationView *> views() {
+        std::vector<imu::OrientationView *> views;
+        for (QWidget *widget : QApplication::allWidgets()) {
+            if (auto *view = dynamic_cast<imu::OrientationView *>(widget))
+                views.push_back(view);
+        }
+        return views;
+    }
+
+    TabBench bench;
+    SimulatedDevice *device = nullptr;
+    PluginBase *tab = nullptr;
+};
+
+} // namespace
+
+TEST_F(ImuTab, ShowsValuesOnceAllAreKnown) {
+    device = &bench.simulator.plug<QuorbIMU>("abc", {.firmware = {2, 3, 0}});
+    device->set("get_all_data", {-1000, 20, 3, 455, -12, 0, 575, -1438, 0, 2354});
+    device->set("get_orientation", {-1234, 100, 17999});
+    device->misbehave({.error_code = 3}, "get_orientation");
+    tab = bench.open("abc");
+    EXPECT_THAT(tab->get_configs(), IsEmpty()) << "this firmware can't switch its status LED";
+    device->wait_for_request("get_all_data");
+    device->wait_for_request("get_all_data");
+    bench.finish_calls();
+    EXPECT_EQ(text_of("label_acceleration_x"), "0");
+
+    device->misbehave({}, "get_orientation");
+    EXPECT_TRUE(shows("label_acceleration_x", "-1000.0"));
+    EXPECT_EQ(text_of("label_magnetic_field_x"), "45.5");
+    EXPECT_EQ(text_of("label_angular_velocity_y"), "-100.0");
+    EXPECT_EQ(text_of("label_temperature"), "23.5");
+    EXPECT_EQ(text_of("label_orientation_r"), "-12.3");
+    EXPECT_EQ(text_of("label_orientation_y"), "180.0");
+}
+
+TEST_F(ImuTab, SwitchesLedsAndSetsTheConvergenceSpeed) {
+    open("imu");
+    EXPECT_EQ(tab->get_configs().size(), 1);
+    auto &speed = find<QSpinBox>(tab, "spin_convergence_speed");
+    ASSERT_TRUE(bench.wait_for([&] { return speed.isEnabled(); }));
+    bench.finish_calls();
+    bench.take_written(*device);
+
+    click("button_turn_leds_off");
+    click("button_turn_leds_off");
+    speed.setValue(500);
+    emit speed.editingFinished();
+    bench.finish_calls();
+    EXPECT_THAT(bench.take_written(*device),
+                ElementsAre(Call("leds_off", nullptr), Call("leds_on", nullptr), Call("set_convergence_speed", 500)));
+}
+
+TEST_F(ImuTab, ModelTurnsSinceItsOrientationWasSaved) {
+    device = &bench.simulator.plug<QuorbIMUV2>("abc");
+    const auto turn = [&](int w, int z) { device->set("get_all_data", {{"quaternion", {w, 0, 0, z}}}); };
+    turn(16383, 0);
+    tab = bench.open("abc");
+    device->wait_for_request("get_all_data");
+    ASSERT_EQ(views().size(), 1);
+    turn(0, 16383);
+    ASSERT_TRUE(shows("label_quaternion_z", "1.00"));
+    EXPECT_EQ(views()[0]->rotation(), QQuaternion()) << "it waits for the user";
+
+    click("button_save_orientation");
+    ASSERT_TRUE(bench.wait_for([&] { return views()[0]->has_saved_orientation(); }));
+    tab->device_info()->tab_window->untab();
+    click("button_detach_3d_view");
+    turn(16383, 0);
+    ASSERT_EQ(views().size(), 2);
+    for (const imu::OrientationView *view : views())
+        EXPECT_TRUE(bench.wait_for([&] { return qFuzzyCompare(view->rotation(), QQuaternion(0, 0, 0, -1)); }))
+            << "both count from the same orientation, also in windows of their own";
+}
+
+// The same two tabs for the board and the module.
+class FusionTab : public ImuTab, public testing::WithParamInterface<const char *> {};
+INSTANTIATE_TEST_SUITE_P(Kinds, FusionTab, testing::Values("imu_v2", "imu_v3"));
+
+TEST_P(FusionTab, SavesOnlyACompleteCalibration) {
+    device = &bench.simulator.plug(GetParam(), "abc");
+    device->set("get_all_data", {{"temperature", 24}, {"calibration_status", 0xbf}, {"euler_angle", {5759, 8, -1}}});
+    tab = bench.open("abc");
+    EXPECT_TRUE(shows("label_temperature", "24.00"));
+    EXPECT_EQ(text_of("label_euler_angle_h"), "359.94");
+
+    click("button_calibration");
+    auto *dialog = tab->findChild<QDialog *>();
+    ASSERT_TRUE(dialog);
+    EXPECT_FALSE(find<QPushButton>(tab, "button_calibration").isEnabled());
+    const auto color = [&](const QString &name) {
+        for (auto *frame : dialog->findChildren<ColorFrame *>()) {
+            if (frame->objectName().endsWith(name))
+                return frame->color();
+        }
+        return QColor();
+    };
+    EXPECT_TRUE(bench.wait_for([&] { return color("system") == Qt::yellow; }));
+    EXPECT_EQ(color("magnetometer"), Qt::darkGreen);
+    EXPECT_FALSE(find<QPushButton>(dialog, "button_save_calibration").isEnabled());
+
+    device->set("get_all_data", {{"calibration_status", 0xff}});
+    device->set("save_calibration", false);
+    click("button_save_calibration");
+    device->wait_for_request("save_calibration");
+    device->set("save_calibration", true);
+    bench.finish_calls();
+    EXPECT_EQ(find<QPushButton>(dialog, "button_save_calibration").text(), "Save Calibration");
+    click("button_save_calibration");
+    EXPECT_TRUE(bench.wait_for(
+        [&] { return find<QPushButton>(dialog, "button_save_calibration").text() == "Save Calibration Again"; }));
+    dialog->close();
+    EXPECT_TRUE(find<QPushButton>(tab, "button_calibration").isEnabled());
+}
+
+TEST_P(FusionTab, PollsForTheDetachedViewWhileTheTabIsLeft) {
+    open(GetParam());
+    ASSERT_TRUE(is_polled("get_all_data"));
+    click("button_detach_3d_view");
+    tab->stop_plugin();
+    EXPECT_TRUE(is_polled("get_all_data"));
+    for (imu::OrientationView *view : views()) {
+        if (view->window() != tab->window())
+            view->window()->close();
+    }
+    EXPECT_FALSE(is_polled("get_all_data"));
+}
+
+namespace {
+
+class ImuCalibrationWindow : public ImuTab {
+protected:
+    void open_window() {
+        open("imu");
+        bench.simulator.set_callback_speed(20);
+        click("button_calibrate");
+        pages = tab->findChild<QDialog *>()->findChild<QTabWidget *>();
+        select(0);
+        bench.finish_calls();
+        bench.take_written(*device);
+    }
+
+    void select(int page) { pages->setCurrentIndex(page); }
+    QPushButton &button() const { return find<QPushButton>(pages->currentWidget(), "button_calibrate"); }
+
+    // Clicks the page's button, which must have this text, and waits for the next step.
+    void step(const QString &text) {
+        ASSERT_TRUE(returns_to(text)) << button().text().toStdString();
+        button().click();
+    }
+    bool returns_to(const QString &text) {
+        return QTest::qWaitFor([&] { return button().isEnabled() && button().text() == text; }, 15'000);
+    }
+
+    std::vector<int> calibration(int type) const { return device->get("get_calibration", type); }
+
+    QTabWidget *pages = nullptr;
+};
+
+// Answers every request in the same way.
+class WebServer : public QTcpServer {
+public:
+    explicit WebServer(const QByteArray &answer) {
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::newConnection, this, [this, answer] {
+            QTcpSocket *socket = nextPendingConnection();
+            connect(socket, &QTcpSocket::readyRead, socket, [socket, answer, this] {
+                request += socket->readAll();
+                socket->write(answer);
+                socket->disconnectFromHost();
+            });
+        });
+    }
+
+    QByteArray request;
+};
+
+} // namespace
+
+TEST_F(ImuCalibrationWindow, StopsTheTabWhileItIsOpen) {
+    open_window();
+    EXPECT_FALSE(is_polled("get_quaternion"));
+    tab->findChild<QDialog *>()->close();
+    EXPECT_TRUE(is_polled("get_quaternion"));
+
+    click("button_calibrate");
+    bench.close("abc");
+    EXPECT_FALSE(is_polled("get_quaternion")) << "closing with its tab doesn't start the tab again";
+}
+
+// The simulated board is held as the page asks for it, and the page finds what its sensors do wrong.
+TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
+    open_window();
+    const std::vector<std::vector<int>> factory = {calibration(0), calibration(1), calibration(2),
+                                                   calibration(3), calibration(4), calibration(5)};
+    const auto expect_factory_values = [&](int type, int tolerance) {
+        for (size_t i = 0; i < 10; ++i)
+            EXPECT_NEAR(calibration(type)[i], factory[type][i], tolerance) << type << ": " << i;
+    };
+
+    for (const char *direction : {"", "X+ ", "X- ", "Y+ ", "Y- ", "Z+ ", "Z- "})
+        step(QString("Start %1Calibration").arg(direction));
+    step("Save Calibration");
+    EXPECT_TRUE(returns_to("Start Calibration"));
+    expect_factory_values(0, 2);
+    expect_factory_values(1, 2);
+
+    select(1);
+    step("Start Calibration");
+    ASSERT_TRUE(returns_to("Ready"));
+    QTest::qWait(1500); // the board is flung around
+    step("Ready");
+    EXPECT_TRUE(returns_to("Start Calibration"));
+    expect_factory_values(2, 4);
+    expect_factory_values(3, 4);
+
+    select(3);
+    for (const char *axis : {"", "X ", "Y ", "Z "})
+        step(QString("Start %1Calibration").arg(axis));
+    step("Save Calibration");
+    EXPECT_TRUE(returns_to("Start Calibration"));
+    expect_factory_values(4, 2);
+
+    select(2);
+    step("Start Calibration Low Temperature");
+    step("Start Calibration High Temperature");
+    step("Save Calibration");
+    EXPECT_TRUE(returns_to("Start Calibration Low Temperature"));
+    EXPECT_NE(calibration(5), std::vector<int>(10)) << "a bias for each temperature";
+    EXPECT_NEAR(calibration(5)[3], device->get("get_imu_temperature").get<int>(), 1000);
+}
+
+TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
+    open_window();
+    device->answer("set_angular_velocity_period", [] {}); // the test sends the samples
+    select(3);
+    step("Start Calibration");
+    const std::array<std::array<int, 2>, 3> samples = {{{-1, 0}, {1, 0}, {-1, -1}}}; // 4999 times, and the last one
+    const int divisors[] = {1, 0, 1};
+    for (size_t axis = 0; axis < samples.size(); ++axis) {
+        device->callback("CALLBACK_ANGULAR_VELOCITY", {77, 77, 77}); // nothing is measured yet
+        step(QString("Start %1 Calibration").arg("XYZ"[axis]));
+        bench.finish_calls();
+        for (int i = 0; i < 5000; ++i) {
+            json values = {5, 5, 5};
+            values[axis] = samples[axis][i == 4999];
+            device->callback("CALLBACK_ANGULAR_VELOCITY", values);
+        }
+        const QString cell = QString("label_gain%1").arg("xyz"[axis]);
+        EXPECT_TRUE(bench.wait_for([&] {
+            return find<QLabel>(pages->currentWidget(), cell).text() == QString("647/%1").arg(divisors[axis]);
+        })) << axis;
+    }
+    bench.take_written(*device);
+    step("Save Calibration");
+    EXPECT_EQ(bench.take_message(),
+              "The Y-axis showed no difference. The calibration was not saved, please measure again.");
+    bench.finish_calls();
+    EXPECT_THAT(bench.take_written(*device), IsEmpty());
+    EXPECT_TRUE(returns_to("Start Calibration"));
+}
+
+TEST_F(ImuCalibrationWindow, GoesOnWhereAnotherPageInterrupted) {
+    open_window();
+    step("Start Calibration");
+    device->answer("set_acceleration_period", [] {}); // no sample comes
+    step("Start X+ Calibration");
+    bench.finish_calls();
+    EXPECT_FALSE(button().isEnabled());
+    select(1);
+    select(0);
+    EXPECT_TRUE(button().isEnabled());
+    EXPECT_EQ(button().text(), "Start X+ Calibration");
+}
+
+TEST_F(ImuCalibrationWindow, ExportsAndImports) {
+    open_window();
+    select(4);
+    auto &text = *pages->findChild<QPlainTextEdit *>();
+    click("button_export");
+    ASSERT_TRUE(bench.wait_for([&] { return !text.toPlainText().isEmpty(); }));
+    const json factory = calibration(5);
+    device->set("get_calibration", std::vector<int>(10), 5);
+    click("button_import");
+    EXPECT_EQ(bench.take_message(), "Successfully imported calibration");
+    EXPECT_EQ(calibration(5), factory);
+
+    bench.take_written(*device);
+    text.setPlainText("1: 1, 2, 3\n3: 1, 2, x");
+    click("button_import");
+    EXPECT_TRUE(bench.take_message().startsWith("Could not parse data"));
+    device->misbehave({.error_code = 3}, "set_calibration");
+    text.setPlainText("1: 1, 2, 3");
+    click("button_import");
+    EXPECT_TRUE(bench.take_message().startsWith("Could not import calibration: "));
+    device->misbehave({.error_code = 3}, "get_calibration");
+    click("button_export");
+    EXPECT_TRUE(bench.take_message().startsWith("Could not read calibration from IMU Quorb: "));
+    EXPECT_EQ(text.toPlainText(), "1: 1, 2, 3");
+}
+
+TEST_F(ImuCalibrationWindow, RestoresTheFactoryCalibration) {
+    const QTemporaryDir resources;
+    set_resources_directory(resources.path());
+    open_window();
+    select(4);
+    auto &text = *pages->findChild<QPlainTextEdit *>();
+    const struct {
+        QByteArray answer, message, text;
+        bool written;
+    } cases[] = {
+        {"HTTP/1.1 404 Not Found\r\n\r\n", "No factory calibration available", "", false},
+        {"HTTP/1.1 500 Broken\r\n\r\n", "Could not download factory calibration", "", false},
+        {"HTTP/1.1 200 OK\r\n\r\n" + QByteArray(100'000, '#'), "Could not download factory calibration", "", false},
+        {"HTTP/1.1 200 OK\r\n\r\n1: 1, \xff, 3", "Factory calibration is malformed", "", false},
+        {"HTTP/1.1 200 OK\r\n\r\n1: 1, 2", "Factory calibration is malformed",
+         "# This is the factory calibration\n\n1: 1, 2", false},
+        {"HTTP/1.1 200 OK\r\n\r\n1: 1, 2, 3", "Successfully restored factory calibration",
+         "# This is the factory calibration\n\n1: 1, 2, 3", true},
+    };
+    for (const auto &[answer, message, shown, written] : cases) {
+        const WebServer server(answer);
+        QFile addresses(resources.filePath("addresses.ini"));
+        ASSERT_TRUE(addresses.open(QFile::WriteOnly));
+        addresses.write("[Addresses]\nDownloadServer = http://127.0.0.1:" + QByteArray::number(server.serverPort()));
+        addresses.close();
+        text.clear();
+        click("button_restore_factory_calibration");
+        EXPECT_THAT(bench.take_message().toStdString(), testing::StartsWith(message.toStdString()));
+        EXPECT_TRUE(server.request.startsWith("GET /imu_calibration/abc.txt ")) << server.request.toStdString();
+        EXPECT_EQ(text.toPlainText(), shown);
+        EXPECT_EQ(!bench.take_written(*device).empty(), written) << message.toStdString();
+    }
+}
