@@ -13,6 +13,7 @@
 #include <QEventLoop>
 #include <QProcess>
 #include <QSpinBox>
+#include <QTabWidget>
 #include <QTimer>
 
 #include "bindings/device_class.h"
@@ -206,9 +207,16 @@ double poll_only(int port, std::chrono::seconds duration) {
     return processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before;
 }
 
+void run_events(std::chrono::milliseconds duration) {
+    QEventLoop loop;
+    QTimer::singleShot(duration, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+constexpr std::chrono::seconds FILLING = 1s, MEASURED = 10s; // of plots that show the last 20 s
+
 // The share of a processor core that detached tabs with full plots take.
 void detached_tabs(benchmark::State &state) {
-    constexpr std::chrono::seconds FILLING = 21s, MEASURED = 10s;
     QStringList kinds;
     for (int i = 0; i < TABS / 4; ++i)
         kinds += {"master", "temperature", "ambient_light", "accelerometer", "accelerometer_v2"};
@@ -221,20 +229,43 @@ void detached_tabs(benchmark::State &state) {
         if (!tab->objectName().startsWith("tab_window_M")) // a board
             tab->untab();
     }
-    const auto run = [](std::chrono::milliseconds duration) {
-        QEventLoop loop;
-        QTimer::singleShot(duration, &loop, &QEventLoop::quit);
-        loop.exec();
-    };
-    run(FILLING);
+    run_events(FILLING);
     for (auto _ : state) {
         const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
-        run(MEASURED);
+        run_events(MEASURED);
         const double work = processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before;
         state.counters["cores"] = work / double(MEASURED.count());
         state.counters["viewer/bare"] = work / bare_work;
     }
 }
 BENCHMARK(detached_tabs)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
+
+// The tab with the most to show: 23 plots, and a board that turns in space. Without an X server it has no 3D view.
+void turning_board(benchmark::State &state) {
+    const Daemon daemon({"imu_v2"});
+    Viewer viewer;
+    {
+        Silence opening;
+        viewer.connect(daemon.port, 1);
+        auto *tab = viewer.window.findChild<TabWindow *>();
+        viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
+        tab->findChild<QAbstractButton *>("button_save_orientation")->click();
+        run_events(1s);
+        state.counters["opening_silent_ms"] = 1000 * opening.longest;
+        state.counters["opening_silent_work_ms"] = 1000 * opening.longest_work;
+    }
+    run_events(FILLING);
+    for (auto _ : state) {
+        const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
+        run_events(MEASURED);
+        state.counters["cores"] = (processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before) / double(MEASURED.count());
+        Silence silence; // its timer takes time of its own
+        run_events(MEASURED);
+        silence.end_turn();
+        state.counters["silent_ms"] = 1000 * silence.longest;
+        state.counters["silent_work_ms"] = 1000 * silence.longest_work;
+    }
+}
+BENCHMARK(turning_board)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
 } // namespace
