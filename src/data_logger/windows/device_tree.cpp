@@ -20,27 +20,6 @@ namespace {
 enum Column { DEVICE, VALUE };
 enum Group { VALUES, OPTIONS }; // the rows below a device
 
-// Lets the wheel scroll the list, and change only the editor that has the focus.
-class WheelFilter : public QObject {
-public:
-    explicit WheelFilter(QWidget *editor) : QObject(editor) {
-        QList<QWidget *> parts = editor->findChildren<QWidget *>();
-        parts += editor;
-        for (QWidget *part : parts) {
-            if (part->focusPolicy() == Qt::WheelFocus)
-                part->setFocusPolicy(Qt::StrongFocus);
-            part->installEventFilter(this);
-        }
-    }
-
-    bool eventFilter(QObject *watched, QEvent *event) override {
-        if (event->type() != QEvent::Wheel || static_cast<QWidget *>(watched)->hasFocus())
-            return false;
-        event->ignore();
-        return true;
-    }
-};
-
 // The column only grows.
 void make_room(const QTreeWidgetItem *row) {
     QTreeWidget *tree = row->treeWidget();
@@ -55,7 +34,6 @@ QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWid
     make_room(row);
     if (editor) {
         editor->setAccessibleName(row->text(DEVICE));
-        new WheelFilter(editor);
         row->treeWidget()->setItemWidget(row, VALUE, editor);
     }
     return row;

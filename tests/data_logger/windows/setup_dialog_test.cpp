@@ -12,6 +12,7 @@
 #include "data_logger/windows/sample_view.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "simulator/simulator.h"
+#include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;
 
@@ -157,6 +158,7 @@ TEST(SetupDialog, KeepsThePortAndSecretOfEachHost) {
 }
 
 TEST(SetupDialog, ChangesNothingByTheWay) {
+    const WheelFilter filter(qApp); // as the program has it
     SetupDialog dialog(nullptr, {local(4223)});
     for (const auto *button : dialog.findChildren<QPushButton *>())
         EXPECT_FALSE(button->autoDefault()) << "Enter in a field presses " << button->text().toStdString();
