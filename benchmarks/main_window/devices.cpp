@@ -213,7 +213,7 @@ void run_events(std::chrono::milliseconds duration) {
     loop.exec();
 }
 
-constexpr std::chrono::seconds FILLING = 1s, MEASURED = 10s; // of plots that show the last 20 s
+constexpr std::chrono::seconds FILLING = 21s, MEASURED = 10s; // of plots that show the last 20 s
 
 // The share of a processor core that detached tabs with full plots take.
 void detached_tabs(benchmark::State &state) {

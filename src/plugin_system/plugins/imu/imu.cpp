@@ -72,6 +72,7 @@ IMU::IMU(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipco
     for (const Sensor *sensor : {&ANGULAR_VELOCITY, &ACCELERATION, &MAGNETIC_FIELD})
         upper->addWidget(make_plot(*sensor));
     auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
     layout->addLayout(upper, 1);
     layout->addLayout(lower, 1);
 
@@ -168,6 +169,7 @@ PlotWidget *IMU::make_plot(const Sensor &sensor) {
                                  .key = sensor.count == 1 ? PlotOptions::no_key : PlotOptions::right_no_icon,
                                  .y_resolution = sensor.resolution});
     plot->setMinimumSize(250, 250);
+    plot->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // two rows just fit into the window as it opens
     connect(this, &PluginBase::started, plot, [plot] { plot->set_stop(false); });
     connect(this, &PluginBase::stopped, plot, [plot] { plot->set_stop(true); });
     return plot;
