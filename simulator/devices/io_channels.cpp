@@ -85,13 +85,13 @@ void equip_io_channels(SimulatedDevice &device) {
     equip_monoflops(device, write_output);
     device.answer("set_value", [=, &device](const json &levels) {
         for (int channel = 0; channel < int(levels.size()); ++channel) {
-            device.cancel("monoflop " + std::to_string(channel));
+            device.cancel(monoflop_timer(channel));
             write_output(channel, levels[size_t(channel)]);
         }
     });
     // The value of an input is its pull-up, which an open input reads.
     device.on("set_configuration", [=, &device](const json &configuration) {
-        device.cancel("monoflop " + std::to_string(configuration["channel"].get<int>()));
+        device.cancel(monoflop_timer(configuration["channel"]));
         write(configuration["channel"], configuration["value"]);
     });
     equip_input_callbacks(device);

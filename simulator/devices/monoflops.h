@@ -2,25 +2,41 @@
 
 #include "simulator/behaviour.h"
 
-// Outputs that clients switch one by one, or for a time after which they switch back. "write" sets the output itself.
-inline void equip_monoflops(SimulatedDevice &device, std::function<void(int channel, bool value)> write) {
-    auto timer = [](int channel) { return "monoflop " + std::to_string(channel); };
-    device.on("set_monoflop", [=, &device](const json &request) {
-        int channel = request["channel"];
-        bool value = request["value"];
-        write(channel, value);
-        device.after(timer(channel), milliseconds(request["time"].get<int64_t>()), [=, &device] {
-            write(channel, !value);
-            device.callback("CALLBACK_MONOFLOP_DONE", {channel, !value});
-        });
+using WriteOutput = std::function<void(int channel, bool value)>;
+
+inline std::string monoflop_timer(int channel) {
+    return "monoflop " + std::to_string(channel);
+}
+
+// Sets an output for a time after which it flips back.
+inline void run_monoflop(SimulatedDevice &device, int channel, bool value, const json &time_ms,
+                         const WriteOutput &write, const WriteOutput &report) {
+    write(channel, value);
+    device.after(monoflop_timer(channel), milliseconds(time_ms.get<int64_t>()), [=] {
+        write(channel, !value);
+        report(channel, !value);
     });
-    device.answer("get_monoflop", [=, &device](int channel) {
-        json monoflop = device.get("get_monoflop", channel);
-        monoflop["time_remaining"] = device.remaining(timer(channel));
+}
+
+// Outputs that clients switch one by one, or for a time. "write" sets the output itself. Kinds differ in what they call
+// a channel and its value; a device with a single output has channel 0.
+inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, const std::string &channel = "channel",
+                            const std::string &value = "value") {
+    device.on("set_monoflop", [=, &device](const json &request) {
+        run_monoflop(device, request.value(channel, 0), request[value], request["time"], write,
+                     [&device, single = !request.contains(channel)](int channel, bool value) {
+                         device.callback("CALLBACK_MONOFLOP_DONE", single ? json(value) : json{channel, value});
+                     });
+    });
+    device.answer("get_monoflop", [&device](const json &arguments) {
+        json monoflop = device.get("get_monoflop", arguments);
+        monoflop["time_remaining"] = device.remaining(monoflop_timer(arguments.is_number() ? arguments.get<int>() : 0));
         return monoflop;
     });
-    device.on("set_selected_value", [=, &device](const json &request) {
-        device.cancel(timer(request["channel"]));
-        write(request["channel"], request["value"]);
+    if (!device.device_class().find_function("set_selected_" + value))
+        return;
+    device.on("set_selected_" + value, [=, &device](const json &request) {
+        device.cancel(monoflop_timer(request[channel]));
+        write(request[channel], request[value]);
     });
 }

@@ -106,7 +106,7 @@ TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
 TEST(Monoflop, TakesUpWhatRunsAndKnowsChannelsThatAreNotServed) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
-    device.set("get_monoflop", {{"state", true}, {"time", 5000}, {"time_remaining", 4000}});
+    device.answer("get_monoflop", [] { return json{true, 5000, 4000}; });
     MonoflopTab<QuorbletSolidStateRelay> tab(
         bench.ipcon, "abc",
         [](const QuorbletSolidStateRelay &relay) {

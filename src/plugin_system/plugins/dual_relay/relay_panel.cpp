@@ -1,0 +1,48 @@
+#include "relay_panel.h"
+
+#include <QGridLayout>
+
+void build_relays(ControlRows &panel, const OutputDevice &device, const std::vector<Relay> &relays) {
+    std::vector<SwitchedOutputs::Channel> channels;
+    for (const Relay &relay : relays)
+        channels.push_back(relay.channel);
+    auto *switched = new SwitchedOutputs(panel.tab, device, channels);
+
+    for (size_t i = 0; i < relays.size(); ++i) {
+        const SwitchedOutputs::Output &output = switched->outputs()[i];
+        const bool first = i == 0;
+        if (!first) {
+            auto *line = new QFrame;
+            line->setFrameShape(QFrame::HLine);
+            line->setFrameShadow(QFrame::Sunken);
+            panel.add_row(line);
+        }
+        auto *block = new QWidget;
+        auto *grid = new QGridLayout(block);
+        grid->setColumnStretch(0, 1);
+        grid->setColumnStretch(5, 1);
+        panel.add_row(block);
+
+        const auto add = [grid](const QString &text, QWidget *control, int row, int column) {
+            auto *label = new QLabel(text);
+            label->setBuddy(control);
+            grid->addWidget(label, row, column);
+        };
+        if (!relays[i].title.isEmpty())
+            grid->addWidget(new QLabel(relays[i].title), 0, 1);
+        grid->addWidget(output.button, 1, 1);
+        grid->addWidget(output.picture, 1, 2);
+
+        grid->addWidget(new QLabel("Monoflop:    "), 3, 1);
+        add(first ? "State:" : "State", output.monoflop_value, 2, 2);
+        grid->addWidget(output.monoflop_value, 3, 2);
+        add("Time [ms]:", output.monoflop_time, 2, 3);
+        grid->addWidget(output.monoflop_time, 3, 3);
+        grid->addWidget(
+            button("Go", [switched, channel = output.channel] { switched->monoflop().trigger(channel); }).widget, 3, 4);
+        if (relays[i].led_config) {
+            add("LED Config:", relays[i].led_config, 4, 1);
+            grid->addWidget(relays[i].led_config, 4, 2);
+        }
+    }
+}

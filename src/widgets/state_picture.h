@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QLabel>
+
+#include "widgets/utilities.h"
+
+// Shows by a picture whether something is on.
+class StatePicture : public QLabel {
+public:
+    struct Files {
+        QString on, off;
+    };
+
+    explicit StatePicture(const Files &files) : on_(load_masked_pixmap(files.on)), off_(load_masked_pixmap(files.off)) {
+        show_state(false);
+    }
+
+    void show_state(bool on) { setPixmap(on ? on_ : off_); }
+
+private:
+    const QPixmap on_, off_;
+};

@@ -1,0 +1,81 @@
+#include "tab_cases.h"
+
+namespace {
+
+const TabCase CASES[] = {
+    {"dual_relay",
+     {{"get_state", {true, false}}},
+     {"Relay 1", "Switch Off", "Relay 2", "Switch On"},
+     {},
+     {{"button_switch_1", nullptr, {{"set_selected_state", {{"relay", 1}, {"state", false}}}}},
+      {"button_switch_2", nullptr, {{"set_selected_state", {{"relay", 2}, {"state", true}}}}, {"Switch Off"}}}},
+    {"solid_state_relay",
+     {{"get_state", true}},
+     {"Switch Off"},
+     {},
+     {{"button_switch_0", nullptr, {{"set_state", false}}, {"Switch On"}},
+      {"button_go", nullptr, {{"set_monoflop", {{"state", true}, {"time", 1000}}}}, {"Switch Off"}}}},
+    {"solid_state_relay_v2", {}, {"Switch On"}, {}, {{"button_switch_0", nullptr, {{"set_state", true}}}}},
+    {"industrial_dual_relay",
+     {{"get_value", {false, true}}},
+     {"Channel 0", "Switch On", "Channel 1", "Switch Off"},
+     {},
+     {{"button_switch_1", nullptr, {{"set_selected_value", {{"channel", 1}, {"value", false}}}}}}},
+    {"industrial_dual_ac_relay",
+     {{"get_channel_led_config", 3}},
+     {"Channel Status"},
+     {{"set_channel_led_config", {{"channel", 0}, {"config", 3}}},
+      {"set_channel_led_config", {{"channel", 1}, {"config", 3}}}},
+     {{"combo_led_config_1", "Heartbeat", {{"set_channel_led_config", {{"channel", 1}, {"config", 2}}}}}}},
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Relays, TabCases, testing::ValuesIn(CASES), tab_case_name);
+
+TEST(Relays, ShowWhatTheirMonoflopsDo) {
+    TabBench bench;
+    SimulatedDevice &relays = bench.simulator.plug("dual_relay", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    const auto *first = tab->findChild<QPushButton *>("button_switch_1");
+    auto *second = tab->findChild<QPushButton *>("button_switch_2");
+    const QList<QPushButton *> go = tab->findChildren<QPushButton *>("button_go");
+
+    make_change(tab, {"spin_monoflop_time_1", 300});
+    go[0]->click();
+    EXPECT_TRUE(bench.wait_for([&] { return first->text() == "Switch Off"; }));
+    EXPECT_TRUE(bench.wait_for([&] { return first->text() == "Switch On"; })) << "the time is up";
+    EXPECT_EQ(relays.get("get_state"), json({{"relay1", false}, {"relay2", false}}));
+
+    // Switching ends a monoflop.
+    make_change(tab, {"spin_monoflop_time_2", 60'000});
+    go[1]->click();
+    const auto *time = tab->findChild<QDoubleSpinBox *>("spin_monoflop_time_2");
+    EXPECT_TRUE(bench.wait_for([&] { return second->text() == "Switch Off" && time->value() < 60'000; }));
+    second->click();
+    EXPECT_EQ(second->text(), "Switch On");
+    EXPECT_TRUE(bench.wait_for([&] { return time->isEnabled(); }));
+    bench.finish_calls();
+    EXPECT_EQ(time->value(), 60'000);
+    EXPECT_EQ(second->text(), "Switch On");
+}
+
+TEST(Relays, ShowTheirStateAfterASwitchThatCameWhileItWasRead) {
+    TabBench bench;
+    SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
+    relay.misbehave({.delay = 100ms}, "get_state");
+    PluginBase *tab = bench.open("abc");
+    auto *button = tab->findChild<QPushButton *>("button_switch_0");
+    relay.wait_for_request("get_state");
+    button->click();
+    bench.finish_calls();
+    EXPECT_EQ(button->text(), "Switch Off");
+
+    // A switch that fails isn't shown as done.
+    relay.misbehave({});
+    relay.answer("set_state", [] { throw Refusal{3}; });
+    button->click();
+    bench.finish_calls();
+    EXPECT_EQ(button->text(), "Switch Off");
+}
