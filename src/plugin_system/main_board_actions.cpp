@@ -1,14 +1,22 @@
 #include "main_board_actions.h"
 
-void add_status_led(PluginBase &tab, const MainBoardDevice &board) {
+#include <QScopedValueRollback>
+
+void add_status_led(PluginBase &tab, const MainBoardDevice &board, Echo echo) {
     auto *action = new QAction("Status LED", &tab);
     action->setCheckable(true);
-    QObject::connect(action, &QAction::toggled, &tab, tab.queued([board](bool enable) {
-        enable ? board.enable_status_led() : board.disable_status_led();
-    }));
-    QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board] {
+    const auto silent = std::make_shared<bool>(false);
+    QObject::connect(action, &QAction::toggled, &tab, [&tab, board, silent](bool enable) {
+        if (!*silent)
+            tab.queue([=] { enable ? board.enable_status_led() : board.disable_status_led(); }, Ignore{},
+                      OnFailure::report);
+    });
+    QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board, echo, silent] {
         tab.queue([board] { return board.is_status_led_enabled(); },
-                  [action](bool enabled) { action->setChecked(enabled); });
+                  [=](bool enabled) {
+                      const QScopedValueRollback filling(*silent, echo == Echo::silent);
+                      action->setChecked(enabled);
+                  });
     });
     tab.add_config({0, {}, {action}});
 }

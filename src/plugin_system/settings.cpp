@@ -41,7 +41,10 @@ void SettingsBase::read() {
 bool SettingsBase::read_ended() {
     reading_ = false;
     if (!edited_while_reading_)
-        return true;
+        return std::ranges::none_of(fields_, [](const Field &field) {
+            const auto *slider = std::get_if<SliderSpin *>(&field.control);
+            return slider && (*slider)->slider()->isSliderDown(); // it must not slip out of the user's hand
+        });
     if (options_.when != WriteWhen::saved)
         read(); // what was just told is from before the edit
     return false;
@@ -102,7 +105,9 @@ void SettingsBase::take(WriteBack write_back) {
 void SettingsBase::edited(size_t index) {
     Field &field = fields_[index];
     const auto value = get_value(field.control);
-    if (filling_ || !known_ || !value || (value == field.shown && !failed_))
+    // A slider reports the same number again only when the user presses Enter, to have a command repeated.
+    const bool repeated = std::holds_alternative<SliderSpin *>(field.control);
+    if (filling_ || !known_ || !value || (value == field.shown && !failed_ && !repeated))
         return;
     field.shown = value;
     set_field(index, *value);
