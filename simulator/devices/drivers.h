@@ -1,0 +1,30 @@
+#pragma once
+
+#include "simulator/behaviour.h"
+
+// What the drivers of motors have in common.
+
+// Moves a velocity towards the wanted one, by its acceleration or deceleration per second. With 0 it is there at once.
+inline double ramp(double velocity, double wanted, double acceleration, double deceleration, double seconds) {
+    const bool slower = velocity != 0 && (std::abs(wanted) < std::abs(velocity) || (wanted < 0) != (velocity < 0));
+    const double rate = slower ? deceleration : acceleration;
+    if (rate == 0)
+        return wanted;
+    const double reached = velocity + std::copysign(rate * seconds, wanted - velocity);
+    return (reached < wanted) == (velocity < wanted) ? reached : wanted;
+}
+
+// Warns when one of the supplies falls below the minimum voltage. One that isn't connected has 0 V.
+inline void watch_supply(SimulatedDevice &device, const std::vector<std::string> &voltages) {
+    const auto check = [&device, voltages] {
+        int supply = 0;
+        for (const std::string &voltage : voltages)
+            supply = std::max(supply, device.get(voltage).get<int>());
+        if (supply < device.get("get_minimum_voltage"))
+            device.callback("CALLBACK_UNDER_VOLTAGE", supply);
+    };
+    device.set(voltages.back(), 12000);
+    for (const std::string &voltage : voltages)
+        device.on_change(voltage, check);
+    device.on_change("get_minimum_voltage", check);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QBoxLayout>
+#include <QFormLayout>
+
+#include "plugin_system/control_rows.h"
+#include "plugin_system/motor_supply.h"
+#include "widgets/fixed_size_label.h"
+#include "widgets/speedo_meter.h"
+
+// The tab of a motor's driver: on the left what drives the motor, on the right what it does. Everything that the tab
+// polls has threads of its own, so that no command waits behind a read of a slow device.
+class MotorPanel : public QWidget {
+public:
+    MotorPanel(PluginBase &tab, SpeedoMeter *dial);
+
+    PluginBase &tab;
+    SpeedoMeter *const dial;
+    QVBoxLayout *const above_sliders, *const below_sliders;
+    QFormLayout *const above_dial, *const below_dial;
+
+    SliderSpinColumn *add_slider(const QString &title, const SliderSpinOptions &options);
+
+    // For controls that have their place. A failure is ignored: the control keeps what the user has set.
+    template <class Record>
+    SettingsGroup<Record> *add_settings(Access<Record> access, WriteBack write_back = WriteBack::never) {
+        return new SettingsGroup<Record>(tab, std::move(access), {},
+                                         {.write_back = write_back, .on_failure = OnFailure::ignore});
+    }
+
+    // A button that tells the device to do something. on_done runs if that didn't fail.
+    template <class F, class R = Ignore> QPushButton *make_command(const QString &text, F command, R on_done = {}) {
+        auto *button = named(new QPushButton(text), text);
+        connect(button, &QPushButton::clicked, &tab,
+                [this, command = std::move(command), on_done = std::move(on_done)] {
+                    tab.queue(command, on_done, OnFailure::ignore);
+                });
+        return button;
+    }
+
+    // Shows a value above the dial, or in a label that has its place. make_text gets what the getter returns.
+    template <class G, class F>
+    void add_value(const QString &title, const QString &initial_text, G getter, F make_text, int period_ms = 1000) {
+        poll_text(add_row(above_dial, title, new FixedSizeLabel(initial_text)), getter, make_text, period_ms);
+    }
+    template <class G, class F> void poll_text(QLabel *label, G getter, F make_text, int period_ms = 1000) {
+        tab.poll(
+            std::move(getter), [label, make_text](const auto &value) { label->setText(make_text(value)); }, period_ms);
+    }
+
+private:
+    QHBoxLayout *const sliders_;
+};

@@ -1,0 +1,170 @@
+#include "tab_cases.h"
+
+#include <QErrorMessage>
+#include <QInputDialog>
+#include <QTextEdit>
+
+#include "widgets/speedo_meter.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Call = TabBench::Call;
+
+namespace {
+
+const TabCase CASES[] = {
+    {"dc",
+     {{"get_drive_mode", 1},
+      {"get_velocity", -20000},
+      {"get_current_velocity", -32767},
+      {"get_acceleration", 5000},
+      {"get_pwm_frequency", 300},
+      {"is_enabled", true},
+      {"get_stack_input_voltage", 950},
+      {"get_external_input_voltage", 12340},
+      {"get_minimum_voltage", 7000},
+      {"get_current_consumption", 1000}},
+     {"0.9V", "12.3V", "1A", "-32767 (100.0%)", "7V", "-20000", "5000", "300"},
+     {},
+     {{"check_enable_dc_motor", false, {{"disable", nullptr}}},
+      {"check_enable_dc_motor", true, {{"enable", nullptr}}},
+      {"slider_velocity", 16384, {{"set_velocity", 16384}}, {"16384"}},
+      {"spin_acceleration", 0, {{"set_acceleration", 0}}},
+      {"spin_pwm_frequency_hz", 20000, {{"set_pwm_frequency", 20000}}},
+      {"button_drive_brake", true, {{"set_drive_mode", 0}}},
+      {"button_full_brake", nullptr, {{"full_brake", nullptr}}, {"16384"}}}},
+    {"dc_v2",
+     {{"get_drive_mode", 0},
+      {"get_velocity", 20000},
+      {"get_current_velocity", 0},
+      {"get_motion", {5000, 6001}},
+      {"get_pwm_frequency", 1500},
+      {"get_enabled", true},
+      {"get_power_statistics", {950, 1000}}},
+     {"950mV", "1.0A", "0 (0.0%)", "20000", "5000", "6001", "1500"},
+     {},
+     {{"check_enable_dc_motor", false, {{"set_enabled", false}}},
+      {"spin_acceleration", 0, {{"set_motion", {{"acceleration", 0}, {"deceleration", 6001}}}}},
+      {"slider_deceleration", 7, {{"set_motion", {{"acceleration", 0}, {"deceleration", 7}}}}},
+      {"spin_pwm_frequency_hz", 50000, {{"set_pwm_frequency", 50000}}},
+      {"button_drive_coast", true, {{"set_drive_mode", 1}}},
+      {"button_full_brake", nullptr, {{"full_brake", nullptr}}, {"0"}}}},
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Motors, TabCases, testing::ValuesIn(CASES), tab_case_name);
+
+namespace {
+
+class MotorTab : public testing::Test {
+protected:
+    void open(const std::string &kind) {
+        device = &bench.simulator.plug(kind, "abc");
+        tab = bench.open("abc");
+        bench.finish_calls();
+        take_written();
+    }
+
+    template <class W> W *find(const QString &name) const { return tab->findChild<W *>(name); }
+
+    std::vector<Call> take_written() {
+        bench.finish_calls();
+        return bench.take_written(*device);
+    }
+
+    // The text of the message that is open.
+    QString message() const {
+        const auto *message = tab->findChild<QErrorMessage *>();
+        return message->isVisible() ? message->findChild<QTextEdit *>()->toPlainText() : "none";
+    }
+    bool is_told(const QString &text) const {
+        return bench.wait_for([&] { return message() == text; });
+    }
+
+    bool is_velocity(int velocity) const {
+        return bench.wait_for(
+            [&] { return find<QLabel>("label_current_velocity")->text().startsWith(QString("%1 (").arg(velocity)); });
+    }
+
+    TabBench bench;
+    SimulatedDevice *device = nullptr;
+    PluginBase *tab = nullptr;
+};
+
+} // namespace
+
+TEST_F(MotorTab, DcMotorRunsUpBrakesAndStartsAgain) {
+    open("dc");
+    make_change(tab, {"spin_acceleration", 60000});
+    make_change(tab, {"check_enable_dc_motor", true});
+    make_change(tab, {"slider_velocity", -10000});
+    EXPECT_TRUE(is_velocity(-10000));
+    EXPECT_EQ(find<SpeedoMeter>({})->accessibleDescription(), "Backward");
+    find<QPushButton>("button_full_brake")->click();
+    EXPECT_TRUE(is_velocity(0));
+    take_written();
+
+    // Enter sends the velocity once more, though the control shows it all the time.
+    auto *velocity = find<QSpinBox>("spin_velocity");
+    QTest::keyClick(velocity, Qt::Key_Return);
+    EXPECT_THAT(take_written(), ElementsAre(Call("set_velocity", -10000)));
+    EXPECT_TRUE(is_velocity(-10000));
+}
+
+TEST_F(MotorTab, ReportsWhatTheDriverCantCopeWithOnce) {
+    open("dc");
+    make_change(tab, {"check_enable_dc_motor", true});
+    EXPECT_THAT(take_written(), ElementsAre(Call("enable", nullptr)));
+    device->set("get_current_consumption", 9000);
+    EXPECT_TRUE(is_told("Emergency Shutdown: Short-Circuit or Over-Temperature"));
+    EXPECT_TRUE(bench.wait_for([&] { return !find<QCheckBox>("check_enable_dc_motor")->isChecked(); }));
+    device->set("get_external_input_voltage", 5432);
+    bench.finish_calls();
+    EXPECT_EQ(message(), "Emergency Shutdown: Short-Circuit or Over-Temperature") << "one message at a time";
+
+    tab->findChild<QErrorMessage *>()->close();
+    device->set("get_external_input_voltage", 5321);
+    EXPECT_TRUE(is_told("Under Voltage: Output Voltage of 5.3V is below minimum voltage of 6V"));
+}
+
+TEST_F(MotorTab, AsksForAValueThatBeginsWithTheDevices) {
+    open("dc");
+    auto *button = find<QToolButton>("button_minimum_motor_voltage");
+    const auto open_dialog = [&] {
+        button->click();
+        return tab->findChild<QInputDialog *>();
+    };
+    QPointer<QInputDialog> dialog = open_dialog();
+    EXPECT_EQ(dialog->intMinimum(), 5000);
+    dialog->accept();
+    EXPECT_THAT(take_written(), IsEmpty()) << "the device hasn't told its value yet";
+
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    dialog = open_dialog();
+    EXPECT_TRUE(bench.wait_for([&] { return dialog->intValue() == 6000; }));
+    dialog->setIntValue(6100);
+    dialog->accept();
+    EXPECT_THAT(take_written(), ElementsAre(Call("set_minimum_voltage", 6100)));
+    expect_shown(tab, {"6.1V"});
+}
+
+TEST(SpeedoMeter, TakesTheScaleThatSufficesAndNamesTheDirection) {
+    SpeedoMeter shown({{5000, 500}, {65535, 10000}}), fresh({{5000, 500}, {65535, 10000}});
+    const auto looks_alike = [&] { return shown.grab().toImage() == fresh.grab().toImage(); };
+    shown.resize(300, 300);
+    fresh.resize(300, 300);
+    shown.set_velocity(5001);
+    EXPECT_EQ(shown.get_value(), 5001);
+    fresh.set_velocity(5000);
+    shown.set_velocity(5000);
+    EXPECT_TRUE(looks_alike()) << "the short scale comes back";
+
+    SpeedoMeter dc({{32767, 5000}}, "Forward", "Backward");
+    dc.set_velocity(-20000);
+    EXPECT_EQ(dc.accessibleDescription(), "Backward");
+    dc.set_velocity(20000);
+    EXPECT_EQ(dc.accessibleDescription(), "Forward");
+    dc.set_velocity(-32768);
+    EXPECT_EQ(dc.get_value(), 32767);
+}
