@@ -10,8 +10,8 @@ inline double ramp(double velocity, double wanted, double acceleration, double d
     const double rate = slower ? deceleration : acceleration;
     if (rate == 0)
         return wanted;
-    const double reached = velocity + std::copysign(rate * seconds, wanted - velocity);
-    return (reached < wanted) == (velocity < wanted) ? reached : wanted;
+    const double step = rate * seconds;
+    return velocity < wanted ? std::min(velocity + step, wanted) : std::max(velocity - step, wanted);
 }
 
 // Warns when one of the supplies falls below the minimum voltage. One that isn't connected has 0 V.

@@ -19,6 +19,8 @@ public:
     QVBoxLayout *const above_sliders, *const below_sliders;
     QFormLayout *const above_dial, *const below_dial;
 
+    // More about the motor, below all values. The dial then stands beside them.
+    void add_pages(QWidget *pages);
     SliderSpinColumn *add_slider(const QString &title, const SliderSpinOptions &options);
 
     // For controls that have their place. A failure is ignored: the control keeps what the user has set.
@@ -40,8 +42,10 @@ public:
 
     // Shows a value above the dial, or in a label that has its place. make_text gets what the getter returns.
     template <class G, class F>
-    void add_value(const QString &title, const QString &initial_text, G getter, F make_text, int period_ms = 1000) {
-        poll_text(add_row(above_dial, title, new FixedSizeLabel(initial_text)), getter, make_text, period_ms);
+    QLabel *add_value(const QString &title, const QString &initial_text, G getter, F make_text, int period_ms = 1000) {
+        QLabel *label = add_row(above_dial, title, new FixedSizeLabel(initial_text));
+        poll_text(label, getter, make_text, period_ms);
+        return label;
     }
     template <class G, class F> void poll_text(QLabel *label, G getter, F make_text, int period_ms = 1000) {
         tab.poll(
@@ -50,4 +54,6 @@ public:
 
 private:
     QHBoxLayout *const sliders_;
+    QBoxLayout *const values_and_dial_;
+    QVBoxLayout *const right_;
 };

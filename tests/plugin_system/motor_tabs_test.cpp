@@ -49,6 +49,40 @@ const TabCase CASES[] = {
       {"spin_pwm_frequency_hz", 50000, {{"set_pwm_frequency", 50000}}},
       {"button_drive_coast", true, {{"set_drive_mode", 1}}},
       {"button_full_brake", nullptr, {{"full_brake", nullptr}}, {"0"}}}},
+    // What drives a stepper motor is written back as it was read, the ramps one after the other. Its driver isn't.
+    {"stepper",
+     {{"get_max_velocity", 6000},
+      {"get_speed_ramping", {1000, 2001}},
+      {"get_decay", 7000},
+      {"is_enabled", true},
+      {"is_sync_rect", true},
+      {"get_step_mode", 4},
+      {"get_current_position", -12},
+      {"get_remaining_steps", 34},
+      {"get_current_velocity", 5001},
+      {"get_stack_input_voltage", 65535},
+      {"get_minimum_voltage", 12000},
+      {"get_motor_current", 1250}},
+     {"6000", "1000", "2001", "7000", "Quarter", "-12", "34", "5001", "65.5V", "12V", "1.2A"},
+     {{"enable_status_led", nullptr},
+      {"set_max_velocity", 6000},
+      {"set_speed_ramping", {{"acceleration", 1000}, {"deacceleration", 0}}},
+      {"set_speed_ramping", {{"acceleration", 1000}, {"deacceleration", 2001}}},
+      {"set_decay", 7000},
+      {"set_sync_rect", true},
+      {"set_step_mode", 4}},
+     {{"slider_deceleration", 3000, {{"set_speed_ramping", {{"acceleration", 1000}, {"deacceleration", 3000}}}}},
+      {"combo_mode", "Eigth", {{"set_step_mode", 8}}},
+      {"check_enable_synchronous_rectification", false, {{"set_sync_rect", false}}},
+      {"button_full_brake", nullptr, {{"full_brake", nullptr}}},
+      {"check_enable_stepper_motor", false, {{"disable", nullptr}}}},
+     {2, 3, 1}},
+    {"stepper",
+     {{"get_max_velocity", 0}, {"get_speed_ramping", {0, 0}}, {"get_decay", 0}, {"get_step_mode", 3}},
+     {"Full", "0V"},
+     {},
+     {},
+     {2, 3, 0}},
 };
 
 } // namespace
@@ -147,6 +181,57 @@ TEST_F(MotorTab, AsksForAValueThatBeginsWithTheDevices) {
     dialog->accept();
     EXPECT_THAT(take_written(), ElementsAre(Call("set_minimum_voltage", 6100)));
     expect_shown(tab, {"6.1V"});
+}
+
+TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
+    open("stepper");
+    const auto usable = [&] {
+        std::string names;
+        for (const char *name : {"forward", "backward", "stop", "full_brake", "drive_to", "drive_steps"}) {
+            if (find<QPushButton>(QString("button_") + name)->isEnabled())
+                names += std::string(name) + " ";
+        }
+        return names;
+    };
+    const std::string all = "forward backward stop full_brake drive_to drive_steps ";
+    EXPECT_EQ(usable(), "") << "its driver is off";
+    make_change(tab, {"check_enable_stepper_motor", true});
+    EXPECT_EQ(usable(), all);
+
+    make_change(tab, {"spin_drive_to", -300});
+    find<QPushButton>("button_drive_to")->click();
+    EXPECT_TRUE(bench.wait_for([&] { return usable() == "stop full_brake "; }));
+    EXPECT_TRUE(bench.wait_for([&] { return usable() == all; })) << "it has arrived";
+    expect_shown(tab, {"-300", "0"});
+
+    find<QPushButton>("button_forward")->click();
+    EXPECT_TRUE(bench.wait_for([&] { return usable() == "forward backward stop full_brake "; }));
+    EXPECT_TRUE(bench.wait_for([&] { return find<SpeedoMeter>({})->get_value() > 0; }));
+    make_change(tab, {"check_enable_stepper_motor", false});
+    device->callback("CALLBACK_POSITION_REACHED", 5);
+    bench.finish_calls();
+    EXPECT_EQ(usable(), "");
+    EXPECT_THAT(take_written(), ElementsAre(Call("enable", nullptr), Call("set_target_position", -300),
+                                            Call("drive_forward", nullptr), Call("disable", nullptr)));
+}
+
+TEST_F(MotorTab, WarnsBeforeASteppersRectification) {
+    open("stepper");
+    auto *rectification = find<QCheckBox>("check_enable_synchronous_rectification");
+    const auto answer = [&](QMessageBox::StandardButton button) {
+        rectification->click();
+        auto *box = bench.tabs.findChild<QMessageBox *>();
+        ASSERT_TRUE(box);
+        EXPECT_FALSE(rectification->isChecked());
+        box->button(button)->click();
+        delete box;
+    };
+    answer(QMessageBox::Cancel);
+    EXPECT_FALSE(rectification->isChecked());
+    EXPECT_FALSE(find<QSpinBox>("spin_decay")->isVisible());
+    answer(QMessageBox::Ok);
+    EXPECT_TRUE(find<QSpinBox>("spin_decay")->isVisible());
+    EXPECT_THAT(take_written(), ElementsAre(Call("set_sync_rect", false), Call("set_sync_rect", true)));
 }
 
 TEST(SpeedoMeter, TakesTheScaleThatSufficesAndNamesTheDirection) {

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "drivers.h"
+
+// A stepper motor behind its driver. It speeds up, runs and slows down so that it stops where it is to go.
+class StepperMotor {
+public:
+    StepperMotor(SimulatedDevice &device, std::string enabled) : device_(device), enabled_(std::move(enabled)) {}
+
+    void drive(int direction) { // 0 stops
+        target_.reset();
+        direction_ = direction;
+    }
+    void full_brake() {
+        drive(0);
+        velocity_ = 0;
+    }
+    void drive_to(int64_t position) {
+        target_ = position;
+        if (device_.get(enabled_) == true && position == this->position())
+            arrive(position);
+    }
+    void set_position(int position) {
+        position_ = position;
+        full_brake();
+    }
+
+    void move() {
+        const double now = device_.seconds(), seconds = now - std::exchange(last_, now);
+        if (device_.get(enabled_) == false)
+            return full_brake();
+        const json ramping = device_.get("get_speed_ramping");
+        const double maximum = device_.get("get_max_velocity"), deceleration = ramping["deacceleration"];
+        double wanted = direction_ * maximum;
+        if (target_) {
+            const double way = double(*target_) - position_;
+            const double in_time = deceleration == 0 ? maximum : std::sqrt(2 * deceleration * std::abs(way)) + 1;
+            wanted = std::copysign(std::min(maximum, in_time), way);
+        }
+        velocity_ = ramp(velocity_, wanted, ramping["acceleration"], deceleration, seconds);
+        const double before = std::exchange(position_, position_ + velocity_ * seconds);
+        if (target_ && velocity_ != 0 && (double(*target_) - before) * (double(*target_) - position_) <= 0)
+            arrive(*target_);
+    }
+
+    int velocity() const { return int(std::abs(velocity_)); }
+    int64_t position() const { return std::llround(position_); }
+    int64_t remaining_steps() const { return target_ ? *target_ - position() : 0; }
+
+private:
+    void arrive(int64_t target) {
+        position_ = double(target);
+        full_brake();
+        device_.callback("CALLBACK_POSITION_REACHED", target);
+    }
+
+    SimulatedDevice &device_;
+    const std::string enabled_; // getter
+    std::optional<int64_t> target_;
+    int direction_ = 0;
+    double velocity_ = 0, position_ = 0, last_ = 0;
+};
+
+inline std::shared_ptr<StepperMotor> equip_stepper_motor(SimulatedDevice &device, const std::string &enabled) {
+    auto motor = std::make_shared<StepperMotor>(device, enabled);
+    device.set("get_max_velocity", 2000);
+    device.set("get_speed_ramping", {2000, 2000});
+    device.set("get_motor_current", 800);
+    device.set("get_minimum_voltage", 8000);
+    device.live("get_current_velocity", [=] { return motor->velocity(); });
+    device.live("get_current_position", [=] { return motor->position(); });
+    device.live("get_remaining_steps", [=] { return motor->remaining_steps(); });
+    device.on("set_current_position", [=](int position) { motor->set_position(position); });
+    device.on("set_target_position", [=](int position) { motor->drive_to(position); });
+    device.on("set_steps", [=](int steps) { motor->drive_to(motor->position() + steps); });
+    device.on("drive_forward", [=] { motor->drive(1); });
+    device.on("drive_backward", [=] { motor->drive(-1); });
+    device.on("stop", [=] { motor->drive(0); });
+    device.on("full_brake", [=] { motor->full_brake(); });
+    device.every("motor", 10ms, [=] { motor->move(); });
+    return motor;
+}

@@ -1,0 +1,112 @@
+#include "bindings/quorb_stepper.h"
+
+#include <QMessageBox>
+
+#include "plugin_system/main_board_actions.h"
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/plugins/stepper/stepper_drive_panel.h"
+
+namespace stepper {
+
+namespace {
+
+const QString RECTIFICATION_WARNING =
+    "If you want to use high speeds (> 10000 steps/s) for a large stepper motor with a large inductivity we strongly "
+    "suggest that you do not enable synchronous rectification. Otherwise the Quorb may not be able to cope with the "
+    "load and overheat.";
+
+// Warns the user before it is checked.
+class RectificationBox : public QCheckBox {
+public:
+    explicit RectificationBox(std::function<void()> on_refusal)
+        : QCheckBox("Enable Synchronous Rectification"), on_refusal_(std::move(on_refusal)) {
+        named(this, text());
+    }
+
+private:
+    void nextCheckState() override { // by a click or key of the user
+        if (isChecked())
+            return setChecked(false);
+        MainWindowServices *window = get_main_window();
+        auto *box = new QMessageBox(QMessageBox::Warning, "Synchronous Rectification", RECTIFICATION_WARNING,
+                                    QMessageBox::Ok | QMessageBox::Cancel, window ? window->widget() : nullptr);
+        box->setTextFormat(Qt::PlainText);
+        box->setAttribute(Qt::WA_DeleteOnClose);
+        connect(box, &QDialog::finished, this, [this](int answer) {
+            if (answer == QMessageBox::Ok)
+                setChecked(true);
+            else
+                on_refusal_();
+        });
+        box->open();
+    }
+
+    const std::function<void()> on_refusal_;
+};
+
+void add_rectification(StepperDrivePanel &panel, const QuorbStepper &device, QWidget *decay) {
+    auto *box = new RectificationBox(
+        [&panel, device] { panel.tab.queue([device] { device.set_sync_rect(false); }, Ignore{}, OnFailure::ignore); });
+    panel.below_sliders->addWidget(box);
+    panel.add_settings(access(device, &QuorbStepper::is_sync_rect, &QuorbStepper::set_sync_rect), WriteBack::changed)
+        ->add({}, box)
+        ->follow([decay](bool rectifies) { decay->setVisible(rectifies); });
+}
+
+// Followed while the tab runs, because other programs may change it.
+void add_step_mode(StepperDrivePanel &panel, const QuorbStepper &device) {
+    QComboBox *modes = choice_of_values({{"Full", QuorbStepper::STEP_MODE_FULL_STEP},
+                                         {"Half", QuorbStepper::STEP_MODE_HALF_STEP},
+                                         {"Quarter", QuorbStepper::STEP_MODE_QUARTER_STEP},
+                                         {"Eigth", QuorbStepper::STEP_MODE_EIGHTH_STEP}});
+    add_row(panel.below_commands, "Mode:", modes);
+    auto *mode = panel
+                     .add_settings<uint8_t>({[device, modes] {
+                                                 const uint8_t mode = device.get_step_mode();
+                                                 return mode == QuorbStepper::STEP_MODE_HALF_STEP ||
+                                                                mode == QuorbStepper::STEP_MODE_QUARTER_STEP ||
+                                                                mode == QuorbStepper::STEP_MODE_EIGHTH_STEP
+                                                            ? mode
+                                                            : uint8_t(QuorbStepper::STEP_MODE_FULL_STEP);
+                                             },
+                                             [device](uint8_t mode) { device.set_step_mode(mode); }},
+                                            WriteBack::changed)
+                     ->add({}, modes);
+    auto *timer = new QTimer(mode);
+    timer->setInterval(1000);
+    QObject::connect(timer, &QTimer::timeout, mode, &SettingsBase::read);
+    QObject::connect(&panel.tab, &PluginBase::started, timer, qOverload<>(&QTimer::start));
+    QObject::connect(&panel.tab, &PluginBase::stopped, timer, &QTimer::stop);
+}
+
+void build(StepperDrivePanel &panel, const QuorbStepper &device) {
+    PluginBase &tab = panel.tab;
+    if (tab.firmware_version() >= Version{2, 3, 1})
+        add_status_led(tab, device);
+    add_reset(tab, device);
+
+    panel.add_speed(device);
+    SliderSpinColumn *decay = panel.add_slider("Decay");
+    decay->hide();
+    panel.add_settings(access(device, &QuorbStepper::get_decay, &QuorbStepper::set_decay), WriteBack::changed)
+        ->add({}, decay);
+    panel.add_drive(device, {.enabled = {[device] { return device.is_enabled(); },
+                                         [device](bool enabled) {
+                                             if (device.is_enabled() != enabled)
+                                                 enabled ? device.enable() : device.disable();
+                                         }},
+                             .position_title = "Current Position:",
+                             .current_title = "Motor Current:",
+                             .names_velocity = true,
+                             .lowest_current = 0,
+                             .highest_current = 2500,
+                             .under_voltage_type = "Stepper_UnderVoltage"});
+    add_rectification(panel, device, decay);
+    add_step_mode(panel, device);
+}
+
+const RegisterTab<PanelTab<StepperDrivePanel, QuorbStepper, build>> registered{"stepper"};
+
+} // namespace
+
+} // namespace stepper

@@ -1,0 +1,42 @@
+#include "stepper_drive_panel.h"
+
+#include <climits>
+
+StepperDrivePanel::StepperDrivePanel(PluginBase &tab)
+    : MotorPanel(tab, new SpeedoMeter({{5000, 500}, {65535, 10000}})),
+      below_commands(new QFormLayout),
+      message_(new OnceMessage(this)) {}
+
+void StepperDrivePanel::add_move(const QString &title, const std::function<void(int steps)> &start) {
+    auto *steps = number(-INT_MAX, INT_MAX, 0);
+    steps->setSingleStep(1000);
+    steps->setButtonSymbols(QSpinBox::PlusMinus);
+    auto *go = named(new QPushButton("Go"), title);
+    connect(go, &QPushButton::clicked, this, [=, this] {
+        tab.queue([start, steps = steps->value()] { start(steps); }, [this] { set_move(TO_POSITION); },
+                  OnFailure::ignore);
+    });
+    go_.push_back(go);
+
+    auto *row = new QHBoxLayout;
+    row->addWidget(named(steps, title), 1);
+    row->addWidget(go);
+    auto *label = new QLabel(title);
+    label->setBuddy(steps);
+    below_commands->addRow(label, row);
+}
+
+void StepperDrivePanel::set_enabled(bool enabled) {
+    if (std::exchange(enabled_, enabled) != enabled)
+        set_move(NONE);
+}
+
+void StepperDrivePanel::set_move(Move move) {
+    const auto enable = [this](const std::vector<QWidget *> &buttons, bool possible) {
+        for (QWidget *button : buttons)
+            button->setEnabled(enabled_ && possible);
+    };
+    enable(brakes_, true);
+    enable(directions_, move != TO_POSITION);
+    enable(go_, move == NONE);
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "plugin_system/motor_panel.h"
+#include "plugin_system/value_dialog_button.h"
+
+// What differs between drivers for stepper motors, beside their functions.
+struct StepperDriver {
+    Access<bool> enabled;
+    QString position_title, current_title;
+    bool names_velocity;                 // beside the dial, also as a number
+    int lowest_current, highest_current; // mA
+    QString under_voltage_type;          // of the message
+};
+
+// The tab of a driver for a stepper motor. A move to a position has to end, or be stopped, before the next command.
+class StepperDrivePanel : public MotorPanel {
+public:
+    explicit StepperDrivePanel(PluginBase &tab);
+
+    // The device is asked in the order in which these and the kind's own settings are added.
+    template <class Dev> void add_speed(const Dev &device);
+    template <class Dev> void add_drive(const Dev &device, const StepperDriver &driver);
+
+    QFormLayout *const below_commands;
+    SliderSpinColumn *add_slider(const QString &title) { return MotorPanel::add_slider(title, SLIDER); }
+
+private:
+    static constexpr SliderSpinOptions SLIDER{.maximum = 65535, .step = 1000, .page_step = 1000, .arrows = false};
+
+    enum Move { NONE, ENDLESS, TO_POSITION };
+
+    void add_move(const QString &title, const std::function<void(int steps)> &start);
+    void set_enabled(bool enabled);
+    void set_move(Move move);
+
+    OnceMessage *const message_;
+    std::vector<QWidget *> brakes_, directions_, go_;
+    bool enabled_ = false;
+};
+
+template <class Dev> void StepperDrivePanel::add_speed(const Dev &device) {
+    add_settings(access(device, &Dev::get_max_velocity, &Dev::set_max_velocity), WriteBack::changed)
+        ->add({}, add_slider("Max Velocity\nsteps/s"));
+    using Ramping = typename Dev::SpeedRamping;
+    add_settings(access(device, &Dev::get_speed_ramping, &Dev::set_speed_ramping), WriteBack::each_change)
+        ->add({}, &Ramping::acceleration, add_slider("Acceleration\nsteps/s²"))
+        ->add({}, &Ramping::deacceleration, add_slider("Deceleration\nsteps/s²"));
+}
+
+template <class Dev> void StepperDrivePanel::add_drive(const Dev &device, const StepperDriver &driver) {
+    QCheckBox *enable = flag("Enable Stepper Motor");
+    above_sliders->addWidget(enable);
+    add_settings(driver.enabled)->add({}, enable)->follow([this](bool enabled) { set_enabled(enabled); });
+
+    const auto done = [this](Move move) { return [this, move] { set_move(move); }; };
+    directions_ = {make_command(
+                       "Forward", [device] { device.drive_forward(); }, done(ENDLESS)),
+                   make_command(
+                       "Backward", [device] { device.drive_backward(); }, done(ENDLESS))};
+    brakes_ = {make_command(
+                   "Stop", [device] { device.stop(); }, done(NONE)),
+               make_command(
+                   "Full Brake", [device] { device.full_brake(); }, done(NONE))};
+    auto *commands = new QHBoxLayout;
+    for (QWidget *button : {directions_[0], brakes_[0], directions_[1], brakes_[1]})
+        commands->addWidget(button);
+    below_sliders->addLayout(commands);
+    below_sliders->addLayout(below_commands);
+    add_move("Drive To:", [device](int position) { device.set_target_position(position); });
+    add_move("Drive Steps:", [device](int steps) { device.set_steps(steps); });
+    set_move(NONE);
+
+    const auto number = [](int value) { return QString::number(value); };
+    QLabel *position = add_value(
+        driver.position_title, "0", [device] { return device.get_current_position(); }, number, 100);
+    add_value(
+        "Remaining Steps:", "0", [device] { return device.get_remaining_steps(); }, number, 100);
+    tab.on_callback(device.CALLBACK_POSITION_REACHED, [=, this](int reached) {
+        position->setText(number(reached));
+        set_move(NONE);
+    });
+
+    const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };
+    if constexpr (requires { &Dev::get_input_voltage; }) {
+        add_value(
+            "Input Voltage:", "0V", [device] { return device.get_input_voltage(); }, volts);
+    } else {
+        add_value(
+            "Stack Voltage:", "0V", [device] { return device.get_stack_input_voltage(); }, volts);
+        add_value(
+            "External Voltage:", "0V", [device] { return device.get_external_input_voltage(); }, volts);
+    }
+    QLabel *velocity =
+        driver.names_velocity ? add_row(above_dial, "Current Velocity:", new FixedSizeLabel("0")) : nullptr;
+    tab.poll([device] { return device.get_current_velocity(); },
+             [=, this](int steps_per_second) {
+                 dial->set_velocity(steps_per_second);
+                 if (velocity)
+                     velocity->setText(number(steps_per_second));
+             },
+             100);
+    auto *minimum_voltage =
+        add_row(above_dial, "Minimum Motor Voltage:",
+                new ValueDialogButton(tab, "5.0V", {"Choose minimum motor voltage in mV.", 0, 40000},
+                                      access(device, &Dev::get_minimum_voltage, &Dev::set_minimum_voltage)));
+    poll_text(
+        minimum_voltage->value(), [device] { return device.get_minimum_voltage(); }, volts);
+    report_under_voltage(tab, device.CALLBACK_UNDER_VOLTAGE, message_, driver.under_voltage_type,
+                         minimum_voltage->value());
+    auto *current = add_row(
+        above_dial, driver.current_title,
+        new ValueDialogButton(tab, "1A", {"Choose motor current in mA.", driver.lowest_current, driver.highest_current},
+                              access(device, &Dev::get_motor_current, &Dev::set_motor_current)));
+    poll_text(
+        current->value(), [device] { return device.get_motor_current(); },
+        [](int milliamperes) { return supply_text(milliamperes, 'A'); });
+}
