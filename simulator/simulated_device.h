@@ -50,6 +50,7 @@ public:
 
     const std::string &uid() const { return uid_; }
     const DeviceClass &device_class() const { return class_; }
+    const std::array<uint8_t, 3> &firmware() const { return placement_.firmware; }
 
     // What a getter answers, for all arguments or for certain ones. An object may leave out fields, which then stay.
     // Streams are set as a whole, by their high-level name: set("get_spectrum", {1, 2, 3}).

@@ -32,51 +32,60 @@ void report_periodically(SimulatedDevice &device, const std::string &getter, con
     });
 }
 
-void equip_input_callbacks(SimulatedDevice &device) {
-    device.on("set_input_value_callback_configuration", [&](const json &configuration) {
+// Callbacks with the level of a channel, or of all.
+void equip_level_callbacks(SimulatedDevice &device, const std::string &setting, const std::string &callback) {
+    device.on("set_" + setting, [=, &device](const json &configuration) {
         int channel = configuration["channel"];
         report_periodically(
-            device, "get_input_value_callback_configuration", channel,
-            [=, &device] { return device.get("get_value").at(size_t(channel)); },
+            device, "get_" + setting, channel, [=, &device] { return device.get("get_value").at(size_t(channel)); },
             [=, &device](json changed, json level) {
-                device.callback("CALLBACK_INPUT_VALUE", {channel, changed, level});
+                device.callback("CALLBACK_" + callback, {channel, changed, level});
             });
     });
-    device.on("set_all_input_value_callback_configuration", [&] {
+    device.on("set_all_" + setting, [=, &device] {
         report_periodically(
-            device, "get_all_input_value_callback_configuration", nullptr, [&] { return device.get("get_value"); },
-            [&](json changes, json levels) {
-                device.callback("CALLBACK_ALL_INPUT_VALUE", {changes, levels});
+            device, "get_all_" + setting, nullptr, [&] { return device.get("get_value"); },
+            [=, &device](json changes, json levels) {
+                device.callback("CALLBACK_ALL_" + callback, {changes, levels});
             });
     });
 }
 
-void equip_edge_counters(SimulatedDevice &device) {
-    device.on_change("get_value", [&device, last = device.get("get_value")]() mutable {
+// Returns what counts the edges since it was called last.
+std::function<void()> equip_edge_counters(SimulatedDevice &device) {
+    auto last = std::make_shared<json>(device.get("get_value"));
+    auto count = [&device, last] {
         json levels = device.get("get_value");
         for (size_t channel = 0; channel < levels.size(); ++channel) {
-            int edge = levels[channel] == last[channel] ? -1 : levels[channel] == true ? 0 : 1;
+            int edge = levels[channel] == (*last)[channel] ? -1 : levels[channel] == true ? 0 : 1;
             json counted = device.get("get_edge_count_configuration", channel)["edge_type"];
             if (edge == -1 || (counted != 2 && counted != edge))
                 continue;
             json counter{channel, false};
             device.store("get_edge_count", device.get("get_edge_count", counter).get<int>() + 1, counter);
         }
-        last = levels;
-    });
+        *last = levels;
+    };
+    device.on_change("get_value", count);
+    return count;
 }
 
 } // namespace
 
+void equip_digital_inputs(SimulatedDevice &device) {
+    device.live("get_value", [&] {
+        json levels = json::array();
+        for (int channel = 0; channel < 4; ++channel)
+            levels.push_back(wave(device, 4s, channel / 8.0) > 0);
+        return levels;
+    });
+    equip_level_callbacks(device, "value_callback_configuration", "VALUE");
+    device.every("edges", 20ms, equip_edge_counters(device));
+}
+
 void equip_io_channels(SimulatedDevice &device) {
     auto is_output = [&](int channel) { return device.get("get_configuration", channel)["direction"] == "o"; };
-    auto write = [&device](int channel, bool level) {
-        json levels = device.get("get_value");
-        if (size_t(channel) >= levels.size())
-            throw Refusal{1};
-        levels[size_t(channel)] = level;
-        device.store("get_value", levels);
-    };
+    auto write = [&device](int channel, bool level) { write_level(device, channel, level); };
     auto write_output = [=](int channel, bool level) {
         if (is_output(channel))
             write(channel, level);
@@ -94,6 +103,6 @@ void equip_io_channels(SimulatedDevice &device) {
         device.cancel(monoflop_timer(configuration["channel"]));
         write(configuration["channel"], configuration["value"]);
     });
-    equip_input_callbacks(device);
+    equip_level_callbacks(device, "input_value_callback_configuration", "INPUT_VALUE");
     equip_edge_counters(device);
 }

@@ -4,3 +4,6 @@
 
 // Channels that are inputs or outputs. set("get_value", {...}) changes the levels, as a signal at the inputs would.
 void equip_io_channels(SimulatedDevice &device);
+
+// Four channels that are inputs only, with signals that come and go.
+void equip_digital_inputs(SimulatedDevice &device);

@@ -40,3 +40,12 @@ inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, c
         write(request[channel], request[value]);
     });
 }
+
+// Of a device that tells its channels as a list.
+inline void write_level(SimulatedDevice &device, int channel, bool level) {
+    json levels = device.get("get_value");
+    if (size_t(channel) >= levels.size())
+        throw Refusal{1};
+    levels[size_t(channel)] = level;
+    device.store("get_value", levels);
+}

@@ -18,3 +18,11 @@ inline void equip_two_relays(SimulatedDevice &device) {
         device.cancel(monoflop_timer(1));
     });
 }
+
+inline void equip_four_outputs(SimulatedDevice &device) {
+    equip_monoflops(device, [&](int channel, bool value) { write_level(device, channel, value); });
+    device.on("set_value", [&] {
+        for (int channel = 0; channel < 4; ++channel)
+            device.cancel(monoflop_timer(channel));
+    });
+}

@@ -6,6 +6,8 @@
 #include <QDoubleSpinBox>
 
 #include "core/numbers.h"
+#include "widgets/controls.h"
+#include "widgets/value_control.h"
 
 Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
                    std::function<void(int, int)> value_changed)
@@ -30,13 +32,21 @@ Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel
         self->end_tracking(*track);
         self->report(*track, value);
     });
-    connect(&tab, &PluginBase::started, this, [this] {
-        for (Track &track : tracks_) {
-            ++track.generation;
-            read(track);
-        }
-    });
+    connect(&tab, &PluginBase::started, this, qOverload<>(&Monoflop::read));
     connect(&tab, &PluginBase::stopped, &timer_, &QTimer::stop);
+}
+
+Monoflop::Channel Monoflop::make_channel(int number, const QString &on, const QString &off) {
+    const auto name = [number](const QString &text) { return QString("%1 %2").arg(text).arg(number); };
+    return {number, named(choice_of_values({{on, 1}, {off, 0}}), name("Monoflop Value")),
+            named(new QDoubleSpinBox, name("Monoflop Time"))};
+}
+
+void Monoflop::read() {
+    for (Track &track : tracks_) {
+        ++track.generation;
+        read(track);
+    }
 }
 
 void Monoflop::trigger(int channel) {

@@ -44,9 +44,13 @@ public:
         QLabel *time_remaining = nullptr;
     };
 
+    // With new inputs.
+    static Channel make_channel(int number, const QString &on = "On", const QString &off = "Off");
+
     Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
              std::function<void(int channel, int value)> value_changed = {});
 
+    void read(); // what runs, as each start of the tab does
     void trigger(int channel);
     bool active(int channel) const;
     void abort_tracking(int channel);

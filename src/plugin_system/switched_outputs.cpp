@@ -3,22 +3,14 @@
 #include <QPushButton>
 
 #include "widgets/controls.h"
-#include "widgets/value_control.h"
 
 SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, const std::vector<Channel> &channels)
     : QObject(&tab), tab_(tab), device_(device) {
     std::vector<Monoflop::Channel> monoflops;
     for (const auto &[number, pictures] : channels) {
-        const auto name = [number = number](const QString &text) { return QString("%1 %2").arg(text).arg(number); };
-        outputs_.push_back({
-            .channel = number,
-            .picture = new StatePicture(pictures),
-            .button = named(new Growing<QPushButton>, name(device_.verb)),
-            .monoflop_value =
-                named(choice_of_values({{device_.on, true}, {device_.off, false}}), name("Monoflop Value")),
-            .monoflop_time = named(new QDoubleSpinBox, name("Monoflop Time")),
-        });
-        monoflops.push_back({number, outputs_.back().monoflop_value, outputs_.back().monoflop_time});
+        monoflops.push_back(Monoflop::make_channel(number, device_.on, device_.off));
+        auto *button = named(new Growing<QPushButton>, QString("%1 %2").arg(device_.verb).arg(number));
+        outputs_.push_back({monoflops.back(), new StatePicture(pictures), button});
     }
     for (Output &output : outputs_) {
         output.button->reserve({device_.verb + " " + device_.on, device_.verb + " " + device_.off});
@@ -29,7 +21,7 @@ SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, co
     connect(&tab, &PluginBase::started, this, &SwitchedOutputs::read);
     monoflop_ = new Monoflop(tab, device_.monoflop, monoflops, [this](int channel, int value) {
         for (Output &output : outputs_) {
-            if (output.channel == channel)
+            if (output.monoflop.number == channel)
                 show(output, value != 0);
         }
     });
@@ -54,12 +46,12 @@ void SwitchedOutputs::show(Output &output, bool on) {
 void SwitchedOutputs::toggle(Output &output) {
     const bool on = !output.on;
     show(output, on);
-    if (monoflop_->active(output.channel) && !device_.write_ends_monoflop()) {
+    if (monoflop_->active(output.monoflop.number) && !device_.write_ends_monoflop()) {
         // A monoflop without length, which flips to the state that is wanted and tells so.
-        tab_.queue([start = device_.monoflop.start, channel = output.channel, on] { start(channel, !on, 0); });
+        tab_.queue([start = device_.monoflop.start, channel = output.monoflop.number, on] { start(channel, !on, 0); });
         return;
     }
-    tab_.queue([write = device_.write, channel = output.channel, on] { write(channel, on); }, Ignore{},
+    tab_.queue([write = device_.write, channel = output.monoflop.number, on] { write(channel, on); }, Ignore{},
                device_.on_failure);
     read();
 }

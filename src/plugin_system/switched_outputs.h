@@ -25,11 +25,9 @@ struct OutputDevice {
 class SwitchedOutputs : public QObject {
 public:
     struct Output {
-        int channel;
+        Monoflop::Channel monoflop;
         StatePicture *picture;
         Growing<QPushButton> *button;
-        QComboBox *monoflop_value;
-        QDoubleSpinBox *monoflop_time;
         bool on = false;
     };
     struct Channel {

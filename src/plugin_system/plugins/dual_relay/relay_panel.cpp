@@ -34,12 +34,14 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
         grid->addWidget(output.picture, 1, 2);
 
         grid->addWidget(new QLabel("Monoflop:    "), 3, 1);
-        add(first ? "State:" : "State", output.monoflop_value, 2, 2);
-        grid->addWidget(output.monoflop_value, 3, 2);
-        add("Time [ms]:", output.monoflop_time, 2, 3);
-        grid->addWidget(output.monoflop_time, 3, 3);
+        add(first ? "State:" : "State", output.monoflop.value, 2, 2);
+        grid->addWidget(output.monoflop.value, 3, 2);
+        add("Time [ms]:", output.monoflop.time, 2, 3);
+        grid->addWidget(output.monoflop.time, 3, 3);
         grid->addWidget(
-            button("Go", [switched, channel = output.channel] { switched->monoflop().trigger(channel); }).widget, 3, 4);
+            button("Go", [switched, channel = output.monoflop.number] { switched->monoflop().trigger(channel); })
+                .widget,
+            3, 4);
         if (relays[i].led_config) {
             add("LED Config:", relays[i].led_config, 4, 1);
             grid->addWidget(relays[i].led_config, 4, 2);
