@@ -3,6 +3,7 @@
 #include "simulator/simulated_device.h"
 
 #include <cmath>
+#include <string>
 
 // What a device kind does beyond its tables: values that move, buttons, motors. Each kind has a file
 // devices/<kind>.cpp:
@@ -23,4 +24,10 @@ public:
 inline double wave(const SimulatedDevice &device, std::chrono::duration<double> period, double phase = 0) {
     double angle = 2 * M_PI * (device.seconds() / period.count() + phase);
     return 0.8 * std::sin(angle) + 0.2 * std::sin(angle * 4.236);
+}
+
+// What a device has in a memory that a reset doesn't touch: keep_settings(device, {"calibration"}).
+inline void keep_settings(SimulatedDevice &device, std::initializer_list<std::string> names) {
+    for (const std::string &name : names)
+        device.on("set_" + name, [&device, name](const json &value) { device.set("get_" + name, value); });
 }

@@ -1,4 +1,4 @@
-#include "simulator/devices/master_extensions.h"
+#include "simulator/behaviour.h"
 
 namespace {
 

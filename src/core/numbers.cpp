@@ -39,6 +39,10 @@ QString format_current(double amperes) {
     return format_with_unit(amperes, "A");
 }
 
+QString format_power(double watts) {
+    return format_with_unit(watts, "W");
+}
+
 qint64 round_half_even(double value) {
     const double rounded = std::nearbyint(value);
     constexpr double limit = 9223372036854775808.0; // 2^63

@@ -14,6 +14,7 @@ QString shortest(double value);            // 21.0 -> "21.0", 0.1 -> "0.1"; neve
 
 QString format_voltage(double volts);   // "500 mV", "1.000 V"
 QString format_current(double amperes); // "500 mA", "1.000 A"
+QString format_power(double watts);     // "500 mW", "1.000 W"
 
 // Throws std::out_of_range for what doesn't fit, not-a-number included.
 qint64 round_half_even(double value);

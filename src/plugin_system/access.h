@@ -10,6 +10,11 @@ template <class Record> struct Access {
     std::function<void(const Record &)> write;
 };
 
+// A LED that is switched by two functions.
+template <class Device> Access<bool> led_access(const Device &device) {
+    return {[=] { return device.is_led_on(); }, [=](bool on) { on ? device.led_on() : device.led_off(); }};
+}
+
 // By a getter and the setter that takes the same values in the same order, both after the same arguments (a channel,
 // for example).
 template <class Device, class Getter, class Class, class... Parameters, class... Arguments>

@@ -35,7 +35,7 @@ ValuePlot *MeasuringPanel::add_plot(const QString &y_title, const std::vector<Va
 
 ValuePlot *MeasuringPanel::add_plot(const Quantity &quantity, PlotOptions options) {
     options.y_resolution = quantity.resolution;
-    return add_plot(quantity.y_title, {{quantity.title, Qt::red, quantity.divisor, quantity.formatter}},
+    return add_plot(quantity.y_title, {{quantity.title, quantity.color, quantity.divisor, quantity.formatter}},
                     std::move(options));
 }
 

@@ -40,6 +40,7 @@ struct Quantity {
     double resolution;                       // smallest meaningful step
     int divisor = 1;                         // as of a curve
     ValueFormatter formatter = plain_text(); // of the legend
+    QColor color = Qt::red;
 };
 
 // What the tab of a measuring device consists of: plots of its values and, below them, rows of controls. A device kind

@@ -22,7 +22,7 @@ public:
         tab.read_for(this, std::move(call), std::move(on_result), OnFailure::count, std::move(on_error));
     }
     // While the dialog is open, whether the tab runs or not.
-    template <class G, class R> void poll(G getter, R on_result, int period_ms);
+    template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
 
     PluginBase &tab;
 
@@ -40,9 +40,10 @@ protected:
 // with Qt::WA_DeleteOnClose is made anew each time.
 QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()> make);
 
-template <class G, class R> void TabDialog::poll(G getter, R on_result, int period_ms) {
+template <class G, class R> CallbackEmulator *TabDialog::poll(G getter, R on_result, int period_ms) {
     auto *emulator = new CallbackEmulator(this, std::move(getter), std::move(on_result),
                                           [this](const Failure &failure) { tab.handle_failure(failure); });
     connect(this, &TabDialog::opened, emulator, [emulator, period_ms] { emulator->set_period(period_ms); });
     connect(this, &TabDialog::closed, emulator, [emulator] { emulator->set_period(0); });
+    return emulator;
 }

@@ -9,9 +9,7 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometer &device) {
     panel.tab.poll([device] { return device.get_temperature(); },
                    [temperature](int value) { temperature->setText(QString("Temperature: %1°C").arg(value)); }, 1000);
 
-    auto *led = panel.add_settings(Access<bool>{[device] { return device.is_led_on(); },
-                                                [device](bool on) { on ? device.led_on() : device.led_off(); }},
-                                   {.write_back = WriteBack::changed});
+    auto *led = panel.add_settings(led_access(device), {.write_back = WriteBack::changed});
     using Configuration = QuorbletAccelerometer::Configuration;
     panel
         .add_settings(
