@@ -1,0 +1,3 @@
+#include "scale.h"
+
+static const Behaviour load_cell("load_cell", equip_scale);
