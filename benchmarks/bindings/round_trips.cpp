@@ -46,7 +46,7 @@ static void round_trips(benchmark::State &state) {
         std::array<uint8_t, 64> answer;
         std::error_code error;
         for (int call = 0; call < CALLS; ++call) {
-            bare.write(request);
+            bare.write(request, error);
             bare.read(answer, error);
         }
         time += middle - start;

@@ -56,6 +56,8 @@ void ConnectionCore::open(Lock &lock, int connect_reason) {
     reconnect_after_ = nullptr;
     reconnecting_ = false;
     link_ = std::make_shared<Link>(*this, std::move(socket));
+    for (const auto &[uid, device] : devices_)
+        device->identity_question_ = {};
     queue_event(IPConnection::CALLBACK_CONNECTED.id, connect_reason);
     try {
         link_->start();
@@ -237,10 +239,8 @@ Payload ConnectionCore::request(DeviceCore &device, const FunctionInfo &function
     lock.unlock();
     bool sent = send(packet);
     lock.lock();
-    if (sent) {
-        std::chrono::duration<double> timeout(std::min(timeout_, 1e9)); // the clock can't count further
-        pending.answered.wait_for(lock, timeout, [&] { return pending.has_answer || device.replaced; });
-    }
+    if (sent)
+        pending.answered.wait_for(lock, patience(), [&] { return pending.has_answer || device.replaced; });
     device.pending_request_ = nullptr;
     lock.unlock();
     if (!sent)
@@ -280,10 +280,10 @@ void ConnectionCore::route_packet(std::span<const uint8_t> packet) {
     auto device = devices_.find(get_uid_from_data(packet));
     if (device == devices_.end())
         return;
+    if (sequence_number == 0 ? device->second->handles(function_id) : device->second->answers_identity_question(packet))
+        queue_packet(packet);
     if (sequence_number != 0)
         device->second->take_answer(packet);
-    else if (device->second->handles(function_id))
-        queue_packet(packet);
 }
 
 // Devices
@@ -403,13 +403,10 @@ void ConnectionCore::reconnect(const Link &lost_link) {
 }
 
 void ConnectionCore::deliver(const Packet &packet) {
-    std::span<const uint8_t> bytes(packet.bytes.data(), get_length_from_data(packet.bytes));
-    int function_id = get_function_id_from_data(bytes);
-    std::span<const uint8_t> payload = bytes.subspan(PACKET_HEADER_SIZE);
-    if (function_id == IPConnection::CALLBACK_ENUMERATE.id)
-        deliver_enumerate(payload);
+    if (get_function_id_from_data(packet) == IPConnection::CALLBACK_ENUMERATE.id)
+        deliver_enumerate(std::span<const uint8_t>(packet).subspan(PACKET_HEADER_SIZE));
     else
-        deliver_to_device(get_uid_from_data(bytes), function_id, payload);
+        deliver_to_device(packet);
 }
 
 void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
@@ -425,29 +422,57 @@ void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
     call(*handler, identity, reader.read<uint8_t>());
 }
 
-void ConnectionCore::deliver_to_device(uint32_t uid, int function_id, std::span<const uint8_t> payload) {
-    std::shared_ptr<DeviceCore> device;
-    {
-        Lock lock(mutex_);
-        auto newest = devices_.find(uid);
-        if (drop_packets_ || newest == devices_.end())
-            return;
-        device = newest->second->weak_from_this().lock();
-    }
+void ConnectionCore::deliver_to_device(const Packet &packet) {
+    Lock lock(mutex_);
+    auto newest = devices_.find(get_uid_from_data(packet));
+    if (drop_packets_ || newest == devices_.end())
+        return;
+    std::shared_ptr<DeviceCore> device = newest->second->weak_from_this().lock();
     if (!device)
         return;
-    try {
-        device->check_validity();
-    } catch (const Error &) {
+    bool is_callback = get_sequence_number_from_data(packet) == 0;
+    if (!is_callback)
+        device->take_identity(packet);
+    if (!device->is_identified()) {
+        if (is_callback)
+            hold_back(*device, packet, lock);
         return;
     }
+    std::vector<Packet> earlier = std::exchange(device->identity_question_.callbacks, {});
+    lock.unlock();
+    for (const Packet &callback : earlier)
+        call_handlers(*device, callback);
+    if (is_callback)
+        call_handlers(*device, packet);
+}
+
+// Asks the device what it is, without waiting for the answer: callbacks of other devices go on.
+void ConnectionCore::hold_back(DeviceCore &device, const Packet &callback, Lock &lock) {
+    auto &question = device.identity_question_;
+    auto now = std::chrono::steady_clock::now();
+    bool ask = question.sequence_number == 0 || now >= question.deadline;
+    if (ask)
+        question = {next_sequence_number(), now + std::chrono::duration_cast<std::chrono::nanoseconds>(patience()), {}};
+    question.callbacks.push_back(callback);
+    auto packet = create_packet_header(device.uid, PACKET_HEADER_SIZE, Device::FUNCTION_GET_IDENTITY,
+                                       question.sequence_number, true);
+    lock.unlock();
+    if (ask)
+        send(packet);
+}
+
+void ConnectionCore::call_handlers(DeviceCore &device, const Packet &packet) {
+    if (!device.is_valid())
+        return;
+    int function_id = get_function_id_from_data(packet);
+    std::span<const uint8_t> payload = std::span<const uint8_t>(packet).subspan(PACKET_HEADER_SIZE);
     for (int callback_id : {-function_id, function_id}) {
         Lock lock(mutex_);
-        auto found = device->handlers_.find(callback_id);
-        if (drop_packets_ || found == device->handlers_.end() || found->second->payload_size != payload.size())
+        auto found = device.handlers_.find(callback_id);
+        if (drop_packets_ || found == device.handlers_.end() || found->second->payload_size != payload.size())
             continue;
         std::shared_ptr<const DeviceCore::Handler> handler = found->second;
-        running_device_ = device.get();
+        running_device_ = &device;
         lock.unlock();
         call(handler->call, payload);
         handler.reset(); // before clear_handlers() may return

@@ -4,6 +4,7 @@
 #include "link.h"
 #include "packet.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 #include <unordered_map>
@@ -27,6 +28,12 @@ public:
     using ReasonHandler = std::function<void(int reason)>;
     using EnumerateHandler = std::function<void(const Identity &, int enumeration_type)>;
     using PayloadHandler = std::function<void(std::span<const uint8_t> payload)>;
+
+    struct Packet {
+        std::array<uint8_t, 72> bytes; // no callback is longer
+
+        operator std::span<const uint8_t>() const { return {bytes.data(), get_length_from_data(bytes)}; }
+    };
 
     explicit ConnectionCore(const ConnectionTiming &timing) : timing(timing) {}
 
@@ -67,9 +74,6 @@ public:
     const ConnectionTiming timing;
 
 private:
-    struct Packet {
-        std::array<uint8_t, 72> bytes; // no callback is longer
-    };
     struct Event {
         int callback_id, reason;
         std::shared_ptr<Link> lost_link; // unless the event was requested
@@ -90,8 +94,13 @@ private:
     void deliver(const Event &event);
     void deliver(const Packet &packet);
     void deliver_enumerate(std::span<const uint8_t> payload);
-    void deliver_to_device(uint32_t uid, int function_id, std::span<const uint8_t> payload);
+    void deliver_to_device(const Packet &packet);
+    void hold_back(DeviceCore &device, const Packet &callback, Lock &lock);
+    void call_handlers(DeviceCore &device, const Packet &callback);
     void reconnect(const Link &lost_link);
+    std::chrono::duration<double> patience() const {
+        return std::chrono::duration<double>(std::min(timeout_, 1e9)); // the clock can't count further
+    }
     bool on_callback_thread() const { return std::this_thread::get_id() == callback_thread_id_; }
 
     std::atomic<uint64_t> sequence_number_ = 0;

@@ -24,7 +24,9 @@ DeviceCore::DeviceCore(const std::string &uid_string, std::shared_ptr<Connection
     : connection(std::move(connection)),
       device_class(device_class),
       uid_string(uid_string),
-      uid(decode_uid(uid_string)) {
+      uid(decode_uid(uid_string)),
+      // Generic classes have a negative identifier and talk to anything, the daemon has 0 and can't be asked.
+      identifier_(device_class.identifier <= 0 ? device_class.identifier : UNKNOWN_IDENTIFIER) {
     for (int function_id : {248, 249, 250, 251}) // the connection's requests to main boards
         response_expected[size_t(function_id)] = RESPONSE_EXPECTED_ALWAYS_TRUE;
     for (auto functions : {device_class.common_functions, device_class.functions})
@@ -50,22 +52,15 @@ Identity DeviceCore::get_identity() {
 
 void DeviceCore::check_validity() {
     check_not_replaced();
-    // Generic classes have a negative identifier and talk to anything, the daemon has 0 and can't be asked.
-    if (device_class.identifier <= 0 || device_identifier_check_ == DEVICE_IDENTIFIER_CHECK_MATCH)
-        return;
-    std::lock_guard lock(device_identifier_mutex_);
-    if (device_identifier_check_ == DEVICE_IDENTIFIER_CHECK_PENDING) {
-        int identifier = get_identity().device_identifier;
-        if (identifier == device_class.identifier) {
-            device_identifier_check_ = DEVICE_IDENTIFIER_CHECK_MATCH;
-        } else {
-            wrong_device_display_name_ = get_device_display_name(identifier);
-            device_identifier_check_ = DEVICE_IDENTIFIER_CHECK_MISMATCH;
-        }
+    if (!is_identified()) {
+        std::lock_guard lock(identification_mutex_);
+        if (!is_identified())
+            identifier_ = get_identity().device_identifier;
     }
-    if (device_identifier_check_ == DEVICE_IDENTIFIER_CHECK_MISMATCH)
-        throw Error(Error::WRONG_DEVICE_TYPE, "UID " + uid_string + " belongs to a " + wrong_device_display_name_ +
-                                                  " instead of the expected " + std::string(device_class.display_name));
+    if (!is_valid())
+        throw Error(Error::WRONG_DEVICE_TYPE, "UID " + uid_string + " belongs to a " +
+                                                  get_device_display_name(identifier_) + " instead of the expected " +
+                                                  std::string(device_class.display_name));
 }
 
 // Nothing can answer its calls any more, so those that wait end now.
@@ -86,6 +81,18 @@ void DeviceCore::take_answer(std::span<const uint8_t> packet) {
     pending_request_->error_code = get_error_code_from_data(packet);
     pending_request_->has_answer = true;
     pending_request_->answered.notify_one();
+}
+
+bool DeviceCore::answers_identity_question(std::span<const uint8_t> packet) const {
+    return get_function_id_from_data(packet) == GET_IDENTITY.id &&
+           get_sequence_number_from_data(packet) == identity_question_.sequence_number;
+}
+
+void DeviceCore::take_identity(std::span<const uint8_t> packet) {
+    identity_question_.sequence_number = 0;
+    std::span<const uint8_t> payload = packet.subspan(PACKET_HEADER_SIZE);
+    if (get_error_code_from_data(packet) == 0 && payload.size() == size_t(payload_size(GET_IDENTITY.response)))
+        identifier_ = PayloadReader(payload, GET_IDENTITY.response).read<Identity>().device_identifier;
 }
 
 // The handle

@@ -2,6 +2,7 @@
 
 #include "connection_core.h"
 
+#include <climits>
 #include <map>
 
 // What all handles of one device share.
@@ -28,15 +29,13 @@ public:
 private:
     void check_not_replaced() const;
 
-    enum IdentifierCheck {
-        DEVICE_IDENTIFIER_CHECK_PENDING,
-        DEVICE_IDENTIFIER_CHECK_MATCH,
-        DEVICE_IDENTIFIER_CHECK_MISMATCH
-    };
+    static constexpr int UNKNOWN_IDENTIFIER = INT_MIN;
 
-    std::mutex device_identifier_mutex_;
-    std::atomic<IdentifierCheck> device_identifier_check_ = DEVICE_IDENTIFIER_CHECK_PENDING;
-    std::string wrong_device_display_name_;
+    bool is_identified() const { return identifier_ != UNKNOWN_IDENTIFIER; }
+    bool is_valid() const { return identifier_ == device_class.identifier; }
+
+    std::mutex identification_mutex_;
+    std::atomic<int> identifier_; // what the device says it is
 
     friend class ConnectionCore;
 
@@ -51,6 +50,12 @@ private:
         int error_code = 0;
         Payload answer;
     };
+    // Asked by the callback thread when callbacks come before the device is identified. It goes on meanwhile.
+    struct IdentityQuestion {
+        int sequence_number = 0; // 0 if nothing was asked
+        std::chrono::steady_clock::time_point deadline;
+        std::vector<ConnectionCore::Packet> callbacks; // which wait for the answer
+    };
 
     std::mutex request_mutex_; // one request at a time waits for its answer
 
@@ -59,6 +64,10 @@ private:
     void take_answer(std::span<const uint8_t> packet);
     bool handles(int callback_id) const { return handlers_.contains(callback_id) || handlers_.contains(-callback_id); }
 
+    bool answers_identity_question(std::span<const uint8_t> packet) const;
+    void take_identity(std::span<const uint8_t> packet);
+
     PendingRequest *pending_request_ = nullptr;
     std::map<int, std::shared_ptr<const Handler>> handlers_;
+    IdentityQuestion identity_question_;
 };

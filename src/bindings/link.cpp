@@ -7,22 +7,28 @@
 
 static constexpr int FUNCTION_DISCONNECT_PROBE = 128;
 
+// Whoever sends without end is slowed down to what the peer takes; nobody else gets near the limit.
+static constexpr size_t BACKLOG_LIMIT = 65536;
+static constexpr std::chrono::milliseconds BACKLOG_PAUSE(100);
+
 Link::Link(ConnectionCore &connection, std::shared_ptr<TcpSocket> socket)
     : connection_(connection), socket_(std::move(socket)) {}
 
 void Link::start() {
     receiver_ = std::thread(&Link::receive, this);
-    prober_ = std::thread(&Link::probe, this);
+    watcher_ = std::thread(&Link::watch, this);
+}
+
+void Link::shut_down() {
+    socket_->shut_down();
+    std::lock_guard lock(mutex_);
+    ended_ = true;
+    changed_.notify_all();
 }
 
 void Link::close() {
     shut_down();
-    {
-        std::lock_guard lock(close_mutex_);
-        closed_ = true;
-    }
-    closing_.notify_all();
-    for (std::thread *thread : {&receiver_, &prober_})
+    for (std::thread *thread : {&receiver_, &watcher_})
         if (thread->joinable())
             thread->join();
 }
@@ -37,22 +43,27 @@ bool Link::send(std::span<const uint8_t> packet) {
 }
 
 bool Link::write(std::span<const uint8_t> packet) {
-    std::unique_lock lock(write_mutex_);
-    while (writing_) {
-        // A peer that has stopped reading holds up a writer for ever. Whoever comes next notices that nothing moves.
-        uint64_t writes = writes_;
-        if (!written_.wait_for(lock, connection_.timing.probe_interval, [this] { return !writing_; }) &&
-            writes == writes_)
-            return false;
+    std::unique_lock lock(mutex_);
+    if (backlog_.size() >= BACKLOG_LIMIT)
+        changed_.wait_for(lock, BACKLOG_PAUSE, [this] { return backlog_.size() < BACKLOG_LIMIT || ended_; });
+    std::error_code error;
+    size_t written = backlog_.empty() ? socket_->write(packet, error) : 0;
+    if (written < packet.size()) {
+        backlog_.insert(backlog_.end(), packet.begin() + ptrdiff_t(written), packet.end());
+        changed_.notify_all();
     }
-    writing_ = true;
-    lock.unlock();
-    std::error_code error = socket_->write(packet);
-    lock.lock();
-    writing_ = false;
-    ++writes_;
-    written_.notify_one();
-    return !error;
+    return !error && !ended_;
+}
+
+// False if the peer takes nothing for too long.
+bool Link::write_backlog() {
+    socket_->wait_for_room(connection_.timing.probe_interval);
+    std::lock_guard lock(mutex_);
+    std::error_code error;
+    size_t written = socket_->write(backlog_, error);
+    backlog_.erase(backlog_.begin(), backlog_.begin() + ptrdiff_t(written));
+    changed_.notify_all();
+    return written > 0;
 }
 
 void Link::receive() {
@@ -75,13 +86,17 @@ void Link::receive() {
     }
 }
 
-void Link::probe() {
-    const auto packet = create_packet_header(BROADCAST_UID, PACKET_HEADER_SIZE, FUNCTION_DISCONNECT_PROBE,
-                                             connection_.next_sequence_number(), false);
-    std::unique_lock lock(close_mutex_);
-    while (!closing_.wait_for(lock, connection_.timing.probe_interval, [this] { return closed_; })) {
+void Link::watch() {
+    const auto probe = create_packet_header(BROADCAST_UID, PACKET_HEADER_SIZE, FUNCTION_DISCONNECT_PROBE,
+                                            connection_.next_sequence_number(), false);
+    std::unique_lock lock(mutex_);
+    for (;;) {
+        bool has_backlog =
+            changed_.wait_for(lock, connection_.timing.probe_interval, [this] { return !backlog_.empty() || ended_; });
+        if (ended_)
+            return;
         lock.unlock();
-        if (silent_.exchange(true) && !write(packet))
+        if (has_backlog ? !write_backlog() : silent_.exchange(true) && !write(probe))
             return connection_.lose(*this, IPConnection::DISCONNECT_REASON_ERROR);
         lock.lock();
     }

@@ -6,6 +6,9 @@
 #include <mutex>
 #include <thread>
 
+#include <poll.h>
+#include <sys/socket.h>
+
 using asio::ip::tcp;
 
 struct TcpSocket::State {
@@ -15,27 +18,7 @@ struct TcpSocket::State {
 
     std::mutex mutex;
     bool connected = false, shut_down = false;
-
-    void wait_until_ready(short events);
 };
-
-#ifdef _WIN32
-static constexpr short READABLE = POLLRDNORM, WRITABLE = POLLWRNORM;
-
-// Shutting a socket down does not wake the threads that wait for it here, so they look up from time to time.
-void TcpSocket::State::wait_until_ready(short events) {
-    WSAPOLLFD entry{socket.native_handle(), events, 0};
-    while (WSAPoll(&entry, 1, 100) == 0) {
-        std::lock_guard lock(mutex);
-        if (shut_down)
-            return;
-    }
-}
-#else
-static constexpr short READABLE = 0, WRITABLE = 0;
-
-void TcpSocket::State::wait_until_ready(short) {}
-#endif
 
 TcpSocket::TcpSocket() : state_(std::make_shared<State>()) {}
 
@@ -85,7 +68,6 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
 size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {
     size_t count;
     do {
-        state_->wait_until_ready(READABLE);
         count = state_->socket.read_some(asio::buffer(buffer.data(), buffer.size()), error);
     } while (error == asio::error::interrupted);
     if (error == asio::error::eof)
@@ -93,15 +75,20 @@ size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {
     return count;
 }
 
-std::error_code TcpSocket::write(std::span<const uint8_t> bytes) {
-    while (!bytes.empty()) {
-        std::error_code error;
-        state_->wait_until_ready(WRITABLE);
-        bytes = bytes.subspan(state_->socket.write_some(asio::buffer(bytes.data(), bytes.size()), error));
-        if (error && error != asio::error::interrupted)
-            return error;
-    }
-    return {};
+// Asio would wait for room.
+size_t TcpSocket::write(std::span<const uint8_t> bytes, std::error_code &error) {
+    ssize_t count = send(state_->socket.native_handle(), bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+    if (count >= 0)
+        return size_t(count);
+    if (errno != EAGAIN)
+        error.assign(errno, std::system_category());
+    return 0;
+}
+
+void TcpSocket::wait_for_room(std::chrono::milliseconds time_limit) {
+    pollfd entry{state_->socket.native_handle(), POLLOUT, 0};
+    while (poll(&entry, 1, int(time_limit.count())) < 0 && errno == EINTR)
+        ;
 }
 
 void TcpSocket::shut_down() {

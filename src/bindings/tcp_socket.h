@@ -17,7 +17,10 @@ public:
 
     // Waits for bytes and returns how many came. None means that the peer closed the connection, or an error.
     size_t read(std::span<uint8_t> buffer, std::error_code &error);
-    std::error_code write(std::span<const uint8_t> bytes);
+    // Takes as many bytes as there is room for at once, and returns how many.
+    size_t write(std::span<const uint8_t> bytes, std::error_code &error);
+    // Waits until there is room again, but no longer than the time limit.
+    void wait_for_room(std::chrono::milliseconds time_limit);
 
     // Ends every call that is under way in another thread, connect() included.
     void shut_down();

@@ -7,6 +7,7 @@
 #include <QMessageAuthenticationCode>
 
 using namespace std::chrono_literals;
+using namespace std::string_literals;
 using testing::AnyOf;
 
 namespace {
@@ -151,6 +152,34 @@ TEST_F(ConnectionTest, CallbacksArriveWholeHoweverTheStreamIsCut) {
     session.send(another);
     EXPECT_EQ(values.take(), 1u);
     EXPECT_EQ(values.take(), 2u);
+}
+
+TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
+    connection->set_timeout(3600);
+    Inbox<std::pair<std::string, uint32_t>> values;
+    std::vector<QuorbletColorV2> devices{{"2f", *connection}, {"2g", *connection}};
+    for (const QuorbletColorV2 &device : devices)
+        device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&, uid = device.uid_string()](uint32_t value) {
+            values.put({uid, value});
+        });
+    auto session = connect();
+    Bytes silent = "48 00 00 00 0c 08 00 00  01 00 00 00"_hex, other = "49 00 00 00 0c 08 00 00  02 00 00 00"_hex;
+
+    session.send(silent + silent + other);
+    Bytes unanswered = session.receive();
+    session.send(answer_to(session.receive(), COLOR_IDENTITY));
+    EXPECT_EQ(values.take(), std::pair("2g"s, 2u));
+    session.send(answer_to(unanswered, COLOR_IDENTITY) + other);
+    EXPECT_EQ(values.take(), std::pair("2f"s, 1u)); // not lost, and still in order
+    EXPECT_EQ(values.take(), std::pair("2f"s, 1u));
+    EXPECT_EQ(values.take(), std::pair("2g"s, 2u));
+
+    QuorbletColorV2 newest("2f", *connection);
+    newest.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [](uint32_t) {});
+    session.send(silent);
+    session.receive();
+    connection->disconnect();
+    EXPECT_EQ(events.take(), DISCONNECTED);
 }
 
 TEST_F(ConnectionTest, EnumerateCallbacks) {
@@ -351,19 +380,40 @@ struct StalledPeerTest : ConnectionTest {
         return in_background([this] {
             QuorbletUnknown device("2f", *connection);
             return error_of([&] {
-                for (;;)
+                for (;; ++written)
                     device.set_status_led_config(0);
             });
         });
     }
+
+    void wait_until_stalled() {
+        for (int before = 0; before != written || before == 0; std::this_thread::sleep_for(50ms))
+            before = written;
+    }
+
+    std::atomic<int> written = 0;
 };
 
 TEST_F(StalledPeerTest, DisconnectFreesTheWriter) {
     auto session = connect();
     auto writer = write_without_end();
-    EXPECT_EQ(writer.wait_for(50ms), std::future_status::timeout);
+    wait_until_stalled();
     connection->disconnect();
     EXPECT_EQ(writer.get(), Error::NOT_CONNECTED);
+}
+
+TEST_F(StalledPeerTest, AWriterWithoutEndHoldsUpNobodyElse) {
+    auto session = connect();
+    auto writer = write_without_end();
+    wait_until_stalled();
+    auto enumerated = in_background([&] { connection->enumerate(); });
+    EXPECT_EQ(enumerated.wait_for(5s), std::future_status::ready);
+
+    // Once the peer reads again, nothing is missing.
+    Bytes request = session.receive();
+    for (; request[5] != 0xfe; request = session.receive())
+        ASSERT_EQ(without_sequence_number(request), "48 00 00 00 09 ef 00 00 00"_hex);
+    connection->disconnect();
 }
 
 struct WatchedPeerTest : StalledPeerTest {
