@@ -2,6 +2,7 @@
 
 #include <QMessageAuthenticationCode>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -40,12 +41,27 @@ Simulator::~Simulator() {
     loop_.stop();
 }
 
+std::string Simulator::list_kinds() {
+    std::set<std::string_view> names;
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->identifier > 0)
+            names.insert(kind->url_part);
+    }
+    std::string text, line = " ";
+    for (std::string_view name : names) {
+        if (line.size() + name.size() >= 100)
+            text += std::exchange(line, " ") + '\n';
+        line.append(" ").append(name);
+    }
+    return text + line;
+}
+
 const DeviceClass &Simulator::find_kind(std::string_view name) {
     for (const DeviceClass *kind : device_classes()) {
         if (kind->url_part == name)
             return *kind;
     }
-    throw std::invalid_argument("There is no device kind " + std::string(name));
+    throw std::invalid_argument("There is no device kind " + std::string(name) + ". There are:\n" + list_kinds());
 }
 
 SimulatedDevice &Simulator::plug(std::string_view kind, const std::string &uid, const Placement &placement) {

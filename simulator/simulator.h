@@ -42,6 +42,7 @@ public:
 
     // By the short name, such as "temperature_v2". Throws for one that there isn't.
     static const DeviceClass &find_kind(std::string_view name);
+    static std::string list_kinds(); // all the names, in lines
 
     // Takes a device away, with everything that is plugged into it.
     void unplug(const std::string &uid);

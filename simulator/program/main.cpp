@@ -129,7 +129,7 @@ int main(int argc, char **argv) {
         int port = 4223;
         for (size_t i = 0; i < arguments.size(); ++i) {
             if (arguments[i] == "--help") {
-                std::cout << HELP;
+                std::cout << HELP << "\nKinds:\n" << Simulator::list_kinds() << '\n';
                 return 0;
             }
             if (arguments[i] != "--port")

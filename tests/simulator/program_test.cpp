@@ -35,4 +35,16 @@ TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
     program.waitForFinished();
 }
 
+TEST(SimulatorProgram, TellsWhichKindsThereAre) {
+    for (const char *argument : {"--help", "no_such_kind"}) {
+        QProcess program;
+        program.setProcessChannelMode(QProcess::MergedChannels);
+        program.start(QUORBD_SIMULATOR, {argument});
+        ASSERT_TRUE(program.waitForFinished());
+        const QByteArray output = program.readAll();
+        for (const char *kind : {" accelerometer ", " temperature_v2 "})
+            EXPECT_TRUE(output.contains(kind)) << output.toStdString();
+    }
+}
+
 } // namespace
