@@ -350,6 +350,8 @@ void ConnectionCore::queue_packet(std::span<const uint8_t> packet) {
 }
 
 void ConnectionCore::run_callbacks() {
+    pthread_setname_np(pthread_self(), "Callback-Proces"); // no name has more than 15 bytes
+
     decltype(queue_) batch; // swapped with the queue, so that both keep their memory
     Lock lock(mutex_);
     while (!ended_) {

@@ -67,6 +67,7 @@ bool Link::write_backlog() {
 }
 
 void Link::receive() {
+    pthread_setname_np(pthread_self(), "Quorbd-Receiver");
     std::array<uint8_t, 8192> buffer;
     size_t filled = 0;
     for (;;) {
@@ -87,6 +88,7 @@ void Link::receive() {
 }
 
 void Link::watch() {
+    pthread_setname_np(pthread_self(), "Disconnect-Prob"); // no name has more than 15 bytes
     const auto probe = create_packet_header(BROADCAST_UID, PACKET_HEADER_SIZE, FUNCTION_DISCONNECT_PROBE,
                                             connection_.next_sequence_number(), false);
     std::unique_lock lock(mutex_);

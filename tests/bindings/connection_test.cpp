@@ -6,6 +6,10 @@
 
 #include <QMessageAuthenticationCode>
 
+#include <filesystem>
+#include <fstream>
+#include <set>
+
 using namespace std::chrono_literals;
 using namespace std::string_literals;
 using testing::AnyOf;
@@ -241,6 +245,20 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
     });
     session.send("48 00 00 00 0c 08 00 00  01 00 00 00"_hex);
     EXPECT_EQ(started.take(), 2);
+}
+
+TEST_F(ConnectionTest, ItsThreadsHaveNames) {
+    auto session = connect();
+    std::set<std::string> missing = {"Callback-Proces", "Disconnect-Prob", "Quorbd-Receiver"};
+    for (int i = 0; i < 1000 && !missing.empty(); ++i, std::this_thread::sleep_for(5ms)) { // until all have begun
+        for (const auto &thread : std::filesystem::directory_iterator("/proc/self/task")) {
+            std::ifstream file(thread.path() / "comm");
+            std::string name;
+            std::getline(file, name);
+            missing.erase(name);
+        }
+    }
+    EXPECT_THAT(missing, testing::IsEmpty());
 }
 
 // Losing and finding the peer
