@@ -314,6 +314,14 @@ void ConnectionCore::set_handler(DeviceCore &device, int callback_id, PayloadHan
         device.handlers_[callback_id].reset(new DeviceCore::Handler{std::move(handler), payload_size});
 }
 
+std::shared_ptr<const ConnectionCore::PayloadHandler> ConnectionCore::find_handler(const DeviceCore &device,
+                                                                                   int callback_id) const {
+    Lock lock(mutex_);
+    auto found = device.handlers_.find(callback_id);
+    return found == device.handlers_.end() ? nullptr
+                                           : std::shared_ptr<const PayloadHandler>(found->second, &found->second->call);
+}
+
 void ConnectionCore::clear_handlers(DeviceCore &device) {
     decltype(device.handlers_) handlers; // die after the lock is released
     Lock lock(mutex_);

@@ -59,6 +59,7 @@ public:
     void add_device(DeviceCore &device);
     void remove_device(DeviceCore &device);
     void set_handler(DeviceCore &device, int callback_id, PayloadHandler handler, size_t payload_size);
+    std::shared_ptr<const PayloadHandler> find_handler(const DeviceCore &device, int callback_id) const;
     void clear_handlers(DeviceCore &device);
     // Returns the payload of the answer, or an empty one if none is expected.
     Payload request(DeviceCore &device, const FunctionInfo &function, std::span<const uint8_t> payload,

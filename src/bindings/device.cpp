@@ -178,6 +178,10 @@ std::string_view Device::get_callback_form(int callback_id) const {
     throw std::invalid_argument("Invalid callback ID " + std::to_string(callback_id));
 }
 
+std::shared_ptr<const Device::PayloadHandler> Device::find_handler(int callback_id) const {
+    return core_->connection->find_handler(*core_, callback_id);
+}
+
 void Device::set_handler(int callback_id, PayloadHandler handler) const {
     auto size = size_t(payload_size(get_callback_form(std::abs(callback_id))));
     core_->connection->set_handler(*core_, callback_id, std::move(handler), size);

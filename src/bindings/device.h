@@ -83,6 +83,7 @@ private:
     Payload send_request(const FunctionInfo &function, std::span<const uint8_t> payload) const;
     // A handler under a negative id gets the payloads of the callback that carries its chunks.
     void set_handler(int callback_id, PayloadHandler handler) const;
+    std::shared_ptr<const PayloadHandler> find_handler(int callback_id) const; // none if there is none
     std::string_view get_callback_form(int callback_id) const;
 
     std::shared_ptr<DeviceCore> core_;

@@ -9,8 +9,11 @@ void Device::register_callback(Callback<Values...> callback,
     if (!handler)
         return set_handler(callback.id, nullptr);
     if constexpr ((streaming::is_stream<Values> || ...)) {
-        set_handler(callback.id, streaming::Assembler<Values...>(*device_class().find_high_level_callback(callback.id),
-                                                                 get_callback_form(-callback.id), std::move(handler)));
+        using Assembler = streaming::Assembler<Values...>;
+        const std::shared_ptr<const PayloadHandler> replaced = find_handler(callback.id);
+        set_handler(callback.id,
+                    Assembler(*device_class().find_high_level_callback(callback.id), get_callback_form(-callback.id),
+                              std::move(handler), replaced ? replaced->template target<Assembler>() : nullptr));
     } else {
         set_handler(callback.id, [form = get_callback_form(callback.id), handler = std::move(handler)](auto payload) {
             PayloadReader reader(payload, form);

@@ -8,6 +8,7 @@
 #include "payload.h"
 
 #include <functional>
+#include <memory>
 #include <mutex>
 
 namespace streaming {
@@ -126,8 +127,13 @@ template <class... Values> class Assembler {
 public:
     using Handler = std::function<void(Values...)>;
 
-    Assembler(const HighLevelCallbackInfo &callback, std::string_view form, Handler handler)
-        : callback_(callback), form_(form), handler_(std::move(handler)) {}
+    // A handler that replaces another gets the transfer that has begun.
+    Assembler(const HighLevelCallbackInfo &callback, std::string_view form, Handler handler,
+              const Assembler *replaced = nullptr)
+        : callback_(callback),
+          form_(form),
+          handler_(std::move(handler)),
+          buffer_(replaced ? replaced->buffer_ : std::make_shared<Buffer>()) {}
 
     void operator()(std::span<const uint8_t> payload) {
         PayloadReader reader(payload, form_);
@@ -140,6 +146,7 @@ public:
 
 private:
     using Stream = typename FindStream<Values...>::type;
+    using Buffer = typename Stream::value_type;
 
     struct Position {
         int length, offset;
@@ -163,26 +170,26 @@ private:
 
     // Turns the data of a chunk into what the handler gets, if it is due.
     bool assemble(Stream &data, Position position) {
-        if (position.offset != int(buffer_.size())) {
-            bool lost = !buffer_.empty(); // otherwise we came in the middle of a transfer
-            buffer_.clear();
+        if (position.offset != int(buffer_->size())) {
+            bool lost = !buffer_->empty(); // otherwise we came in the middle of a transfer
+            buffer_->clear();
             data.reset();
             return lost;
         }
-        buffer_.insert(buffer_.end(), data->begin(), data->end());
+        buffer_->insert(buffer_->end(), data->begin(), data->end());
         if (callback_.single_chunk)
-            position.length = std::min(position.length, int(buffer_.size()));
-        if (int(buffer_.size()) < position.length)
+            position.length = std::min(position.length, int(buffer_->size()));
+        if (int(buffer_->size()) < position.length)
             return false;
-        buffer_.resize(size_t(position.length));
-        data = std::exchange(buffer_, {});
+        buffer_->resize(size_t(position.length));
+        data = std::exchange(*buffer_, {});
         return true;
     }
 
     HighLevelCallbackInfo callback_;
     std::string_view form_;
     Handler handler_;
-    typename Stream::value_type buffer_;
+    std::shared_ptr<Buffer> buffer_; // for the callback thread alone
 };
 
 } // namespace streaming

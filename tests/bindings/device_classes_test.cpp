@@ -225,4 +225,28 @@ TEST_F(DeviceCalls, AHighLevelCallbackComesBeforeThatOfItsLastChunk) {
     EXPECT_EQ(events.take(), "chunk 60");
 }
 
+TEST_F(DeviceCalls, ANewHandlerGetsTheTransferThatHasBegun) {
+    QuorbletRS232V2 port("2f", connection);
+    Inbox<std::string> events;
+    auto receive_as = [&](const std::string &name) {
+        port.register_callback(port.CALLBACK_READ, [&, name](const std::optional<std::vector<char>> &message) {
+            events.put(name + " got " + (message ? std::to_string(message->size()) : "nothing"));
+        });
+    };
+    Bytes header = "48 00 00 00 48 0c 08 00  3d 00"_hex; // 61 characters in all
+    Bytes first = header + "00 00"_hex + Bytes(60, 'a'), last = header + "3c 00"_hex + Bytes(60, 'b');
+    port.register_callback(port.CALLBACK_READ_LOW_LEVEL, [&](uint16_t, uint16_t offset, const std::array<char, 60> &) {
+        events.put("chunk " + std::to_string(offset));
+    });
+    receive_as("old");
+    session.send(first);
+    request = session.receive();
+    answer_identity(port.DEVICE_IDENTIFIER);
+    EXPECT_EQ(events.take(), "chunk 0");
+    receive_as("new");
+    session.send(last);
+    EXPECT_EQ(events.take(), "new got 61");
+    EXPECT_EQ(events.take(), "chunk 60");
+}
+
 } // namespace
