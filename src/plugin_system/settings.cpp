@@ -111,6 +111,10 @@ void SettingsBase::edited(size_t index) {
         return;
     field.shown = value;
     set_field(index, *value);
+    record_edited();
+}
+
+void SettingsBase::record_edited() {
     edited_while_reading_ = true;
     tell_listeners();
     if (options_.when == WriteWhen::saved)

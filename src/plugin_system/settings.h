@@ -58,6 +58,7 @@ protected:
     bool read_ended();
     void read_failed();
     void write_ended(bool failed);
+    void record_edited();
 
     PluginBase &tab_;
     const SettingsOptions options_;
@@ -119,6 +120,13 @@ public:
     }
 
     const Record &values() const { return record_; }
+    // For what the user has changed without a control of the group. Does nothing until the values are known.
+    template <class F> void edit(F change) {
+        if (!known_)
+            return;
+        change(record_);
+        record_edited();
+    }
     // The device has changed them by itself. Writes nothing.
     void show_values(const Record &values) {
         record_ = values;
