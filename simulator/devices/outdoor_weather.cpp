@@ -1,0 +1,64 @@
+#include "simulator/devices/surroundings.h"
+
+namespace {
+
+// A battery-driven device somewhere outside, which sends what it measures from time to time.
+struct Transmitter {
+    int identifier;
+    double next, interval; // in seconds from now on
+    json data = {};        // nothing was heard of it yet
+    double heard = 0;
+};
+
+double get_outdoor_temperature(const SimulatedDevice &device) { // °C
+    return 6 + 9 * get_sunshine(device) + 0.5 * wave(device, 70s);
+}
+
+// sort is "station" or "sensor". Each turns up when it is first heard.
+void receive(SimulatedDevice &device, const std::string &sort, std::vector<Transmitter> transmitters,
+             json (*measure)(SimulatedDevice &, int identifier)) {
+    device.every(sort, 200ms, [&device, sort, transmitters, measure, start = device.seconds()]() mutable {
+        const double now = device.seconds() - start;
+        json identifiers = json::array();
+        for (Transmitter &transmitter : transmitters) {
+            if (now >= transmitter.next) {
+                transmitter.next += transmitter.interval;
+                transmitter.heard = now;
+                transmitter.data = measure(device, transmitter.identifier);
+                if (device.get("get_" + sort + "_callback_configuration") == true) {
+                    json values = transmitter.data;
+                    values.insert(values.begin(), transmitter.identifier);
+                    device.callback(sort == "station" ? "CALLBACK_STATION_DATA" : "CALLBACK_SENSOR_DATA", values);
+                }
+            }
+            if (transmitter.data.is_null())
+                continue;
+            identifiers.push_back(transmitter.identifier);
+            json values = transmitter.data;
+            values.push_back(int(now - transmitter.heard));
+            device.set("get_" + sort + "_data", values, transmitter.identifier);
+        }
+        if (device.get("get_" + sort + "_identifiers") != identifiers)
+            device.set("get_" + sort + "_identifiers", identifiers);
+    });
+}
+
+} // namespace
+
+static const Behaviour outdoor_weather("outdoor_weather", [](SimulatedDevice &device) {
+    receive(device, "station", {{97, 1, 12}, {203, 25, 17}}, [](SimulatedDevice &device, int identifier) {
+        const double wind = 30 + 25 * wave(device, 40s, identifier);
+        const double direction = 4 + 3 * wave(device, 100s);
+        return json{10 * get_outdoor_temperature(device),
+                    72 - 20 * get_sunshine(device),
+                    wind,
+                    1.5 * wind,
+                    1'234 + device.seconds() / 20,
+                    direction,
+                    identifier == 203};
+    });
+    receive(device, "sensor", {{12, 1, 10}, {130, 35, 15}}, [](SimulatedDevice &device, int identifier) {
+        const double difference = identifier == 130 ? -3 : 0; // in the shade
+        return json{10 * (get_outdoor_temperature(device) + difference), 68 - 15 * get_sunshine(device)};
+    });
+});
