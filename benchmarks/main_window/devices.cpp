@@ -11,6 +11,7 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QEventLoop>
+#include <QLabel>
 #include <QProcess>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -240,6 +241,20 @@ void detached_tabs(benchmark::State &state) {
 }
 BENCHMARK(detached_tabs)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
+// The share of a core that the window takes while nobody touches it, and the longest time in which it answers nobody.
+void watch_window(benchmark::State &state) {
+    for (auto _ : state) {
+        const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
+        run_events(MEASURED);
+        state.counters["cores"] = (processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before) / double(MEASURED.count());
+        Silence silence; // its timer takes time of its own
+        run_events(MEASURED);
+        silence.end_turn();
+        state.counters["silent_ms"] = 1000 * silence.longest;
+        state.counters["silent_work_ms"] = 1000 * silence.longest_work;
+    }
+}
+
 // The tab with the most to show: 23 plots, and a board that turns in space. Without an X server it has no 3D view.
 void turning_board(benchmark::State &state) {
     const Daemon daemon({"imu_v2"});
@@ -255,17 +270,23 @@ void turning_board(benchmark::State &state) {
         state.counters["opening_silent_work_ms"] = 1000 * opening.longest_work;
     }
     run_events(FILLING);
-    for (auto _ : state) {
-        const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
-        run_events(MEASURED);
-        state.counters["cores"] = (processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before) / double(MEASURED.count());
-        Silence silence; // its timer takes time of its own
-        run_events(MEASURED);
-        silence.end_turn();
-        state.counters["silent_ms"] = 1000 * silence.longest;
-        state.counters["silent_work_ms"] = 1000 * silence.longest_work;
-    }
+    watch_window(state);
 }
 BENCHMARK(turning_board)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
+
+// The stream of a thermal camera at its full rate, in the smallest and the largest size.
+void thermal_images(benchmark::State &state) {
+    const Daemon daemon({"thermal_imaging"});
+    Viewer viewer;
+    viewer.connect(daemon.port, 2);
+    auto *tab = viewer.window.findChild<TabWindow *>("tab_window_a1");
+    viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
+    tab->findChild<QComboBox *>("combo_scale_factor")->setCurrentIndex(int(state.range(0)));
+    viewer.window.resize(1700, 1000); // shows even the largest as a whole
+    run_events(3s);                   // until the tab knows its rate
+    watch_window(state);
+    state.counters["images/s"] = tab->findChild<QLabel *>("label_fps")->text().toDouble();
+}
+BENCHMARK(thermal_images)->ArgName("scale")->Arg(0)->Arg(4)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
 } // namespace
