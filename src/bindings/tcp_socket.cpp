@@ -6,8 +6,10 @@
 #include <mutex>
 #include <thread>
 
+#ifndef _WIN32
 #include <poll.h>
 #include <sys/socket.h>
+#endif
 
 using asio::ip::tcp;
 
@@ -18,7 +20,65 @@ struct TcpSocket::State {
 
     std::mutex mutex;
     bool connected = false, shut_down = false;
+
+    bool is_shut_down() {
+        std::lock_guard lock(mutex);
+        return shut_down;
+    }
 };
+
+#ifdef _WIN32
+
+// Shutting a socket down does not wake the threads that wait for it here, so they look up from time to time. Their
+// socket never blocks.
+static constexpr bool BLOCKS = false;
+
+static bool is_ready(tcp::socket &socket, short events, std::chrono::milliseconds time_limit) {
+    WSAPOLLFD entry{socket.native_handle(), events, 0};
+    return WSAPoll(&entry, 1, int(time_limit.count())) != 0;
+}
+
+static void wait_for_bytes(tcp::socket &socket) {
+    is_ready(socket, POLLRDNORM, std::chrono::milliseconds(100));
+}
+
+static size_t write_now(tcp::socket &socket, std::span<const uint8_t> bytes, std::error_code &error) {
+    size_t count = socket.write_some(asio::buffer(bytes.data(), bytes.size()), error);
+    if (error == asio::error::would_block)
+        error.clear();
+    return count;
+}
+
+#else
+
+static constexpr bool BLOCKS = true;
+
+static bool is_ready(tcp::socket &socket, short events, std::chrono::milliseconds time_limit) {
+    pollfd entry{socket.native_handle(), events, 0};
+    int ready;
+    do
+        ready = poll(&entry, 1, int(time_limit.count()));
+    while (ready < 0 && errno == EINTR);
+    return ready != 0;
+}
+
+static void wait_for_bytes(tcp::socket &) {} // reading does
+
+#ifndef MSG_NOSIGNAL
+#define MSG_NOSIGNAL 0 // Asio has switched the signal off for the whole socket
+#endif
+
+// Asio would wait for room.
+static size_t write_now(tcp::socket &socket, std::span<const uint8_t> bytes, std::error_code &error) {
+    ssize_t count = send(socket.native_handle(), bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+    if (count >= 0)
+        return size_t(count);
+    if (errno != EAGAIN)
+        error.assign(errno, std::system_category());
+    return 0;
+}
+
+#endif
 
 TcpSocket::TcpSocket() : state_(std::make_shared<State>()) {}
 
@@ -59,7 +119,8 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
 
     std::error_code error;
     state.socket.set_option(tcp::no_delay(true), error);
-    state.socket.native_non_blocking(false, error);
+    state.socket.non_blocking(!BLOCKS, error);
+    state.socket.native_non_blocking(!BLOCKS, error);
     std::lock_guard lock(state.mutex);
     state.connected = true;
     return state.shut_down ? asio::error::operation_aborted : std::error_code();
@@ -68,27 +129,20 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
 size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {
     size_t count;
     do {
+        wait_for_bytes(state_->socket);
         count = state_->socket.read_some(asio::buffer(buffer.data(), buffer.size()), error);
-    } while (error == asio::error::interrupted);
+    } while (error == asio::error::interrupted || (error == asio::error::would_block && !state_->is_shut_down()));
     if (error == asio::error::eof)
         error.clear();
     return count;
 }
 
-// Asio would wait for room.
 size_t TcpSocket::write(std::span<const uint8_t> bytes, std::error_code &error) {
-    ssize_t count = send(state_->socket.native_handle(), bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
-    if (count >= 0)
-        return size_t(count);
-    if (errno != EAGAIN)
-        error.assign(errno, std::system_category());
-    return 0;
+    return write_now(state_->socket, bytes, error);
 }
 
 void TcpSocket::wait_for_room(std::chrono::milliseconds time_limit) {
-    pollfd entry{state_->socket.native_handle(), POLLOUT, 0};
-    while (poll(&entry, 1, int(time_limit.count())) < 0 && errno == EINTR)
-        ;
+    is_ready(state_->socket, POLLWRNORM, time_limit);
 }
 
 void TcpSocket::shut_down() {
