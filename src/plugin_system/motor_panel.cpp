@@ -7,6 +7,7 @@ MotorPanel::MotorPanel(PluginBase &tab, SpeedoMeter *dial)
       below_sliders(new QVBoxLayout),
       above_dial(new QFormLayout),
       below_dial(new QFormLayout),
+      columns_(new QHBoxLayout(this)),
       sliders_(new QHBoxLayout),
       values_and_dial_(new QVBoxLayout),
       right_(new QVBoxLayout) {
@@ -21,16 +22,17 @@ MotorPanel::MotorPanel(PluginBase &tab, SpeedoMeter *dial)
     right_->addLayout(values_and_dial_, 1);
     right_->addLayout(below_dial);
 
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->addLayout(left, 1);
-    layout->addSpacing(12);
-    layout->addLayout(right_, 1);
+    columns_->setContentsMargins(0, 0, 0, 0);
+    columns_->addLayout(left, 1);
+    columns_->addSpacing(12);
+    columns_->addLayout(right_, 1);
 }
 
 void MotorPanel::add_pages(QWidget *pages) {
+    dial->set_minimum_radius(30);
     values_and_dial_->setDirection(QBoxLayout::LeftToRight);
     right_->addWidget(pages);
+    columns_->setStretch(0, 0); // the pages need the width
 }
 
 SliderSpinColumn *MotorPanel::add_slider(const QString &title, const SliderSpinOptions &options) {

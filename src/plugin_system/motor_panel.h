@@ -19,7 +19,7 @@ public:
     QVBoxLayout *const above_sliders, *const below_sliders;
     QFormLayout *const above_dial, *const below_dial;
 
-    // More about the motor, below all values. The dial then stands beside them.
+    // More about the motor, below all values. A smaller dial then stands beside them.
     void add_pages(QWidget *pages);
     SliderSpinColumn *add_slider(const QString &title, const SliderSpinOptions &options);
 
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    QHBoxLayout *const sliders_;
+    QHBoxLayout *const columns_, *const sliders_;
     QBoxLayout *const values_and_dial_;
     QVBoxLayout *const right_;
 };

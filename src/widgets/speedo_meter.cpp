@@ -8,13 +8,10 @@ SpeedoMeter::SpeedoMeter(std::vector<Scale> scales, QString forward, QString bac
     : scales_(std::move(scales)), forward_(std::move(forward)), backward_(std::move(backward)) {
     set_total_angle(280);
     set_scale_arc_visible(false);
-    set_knob_radius(60);
     set_knob_style(STYLE_NEEDLE);
     set_dynamic_resize_enabled(true);
     setAccessibleName("Current Velocity");
-    for (const Scale &scale : scales_) // takes the room that each needs
-        show_scale(scale);
-    set_velocity(0);
+    set_minimum_radius(60);
 }
 
 void SpeedoMeter::set_velocity(int velocity) {
@@ -29,11 +26,20 @@ void SpeedoMeter::set_velocity(int velocity) {
     setAccessibleDescription(title);
 }
 
+void SpeedoMeter::set_minimum_radius(int pixels) {
+    set_knob_radius(pixels);
+    scale_ = nullptr;
+    room_ = {};
+    for (const Scale &scale : scales_)
+        show_scale(scale);
+    set_velocity(0);
+}
+
 void SpeedoMeter::show_scale(const Scale &scale) {
     if (std::exchange(scale_, &scale) == &scale)
         return;
-    const QSize room = minimumSize();
     set_range(0, scale.maximum);
     set_scale(scale.step, 2);
-    setMinimumSize(minimumSize().expandedTo(room));
+    room_ = room_.expandedTo(minimumSize());
+    setMinimumSize(room_);
 }

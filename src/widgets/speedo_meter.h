@@ -14,7 +14,8 @@ public:
     // Of several scales the shortest that suffices is shown.
     explicit SpeedoMeter(std::vector<Scale> scales, QString forward = {}, QString backward = {});
 
-    void set_velocity(int velocity); // negative for backward
+    void set_velocity(int velocity);     // negative for backward
+    void set_minimum_radius(int pixels); // of the disc within the scale
 
 private:
     void show_scale(const Scale &scale);
@@ -22,4 +23,5 @@ private:
     const std::vector<Scale> scales_;
     const QString forward_, backward_;
     const Scale *scale_ = nullptr; // that is shown
+    QSize room_;                   // that the largest scale needs
 };

@@ -11,8 +11,9 @@ void StepperDrivePanel::add_move(const QString &title, const std::function<void(
     auto *steps = number(-INT_MAX, INT_MAX, 0);
     steps->setSingleStep(1000);
     steps->setButtonSymbols(QSpinBox::PlusMinus);
-    auto *go = named(new QPushButton("Go"), title);
-    connect(go, &QPushButton::clicked, this, [=, this] {
+    auto *go = named(new QToolButton, title);
+    go->setText("Go");
+    connect(go, &QToolButton::clicked, this, [=, this] {
         tab.queue([start, steps = steps->value()] { start(steps); }, [this] { set_move(TO_POSITION); },
                   OnFailure::ignore);
     });

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QGridLayout>
+
 #include "plugin_system/motor_panel.h"
 #include "plugin_system/value_dialog_button.h"
 
@@ -61,9 +63,11 @@ template <class Dev> void StepperDrivePanel::add_drive(const Dev &device, const 
                    "Stop", [device] { device.stop(); }, done(NONE)),
                make_command(
                    "Full Brake", [device] { device.full_brake(); }, done(NONE))};
-    auto *commands = new QHBoxLayout;
-    for (QWidget *button : {directions_[0], brakes_[0], directions_[1], brakes_[1]})
-        commands->addWidget(button);
+    auto *commands = new QGridLayout;
+    for (int i = 0; i < 2; ++i) {
+        commands->addWidget(directions_[i], 0, i);
+        commands->addWidget(brakes_[i], 1, i);
+    }
     below_sliders->addLayout(commands);
     below_sliders->addLayout(below_commands);
     add_move("Drive To:", [device](int position) { device.set_target_position(position); });
