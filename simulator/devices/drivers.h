@@ -28,3 +28,21 @@ inline void watch_supply(SimulatedDevice &device, const std::vector<std::string>
         device.on_change(voltage, check);
     device.on_change("get_minimum_voltage", check);
 }
+
+// Two inputs, whose edges can stop the motor: by a mask, in which each edge has a bit for either way.
+inline void watch_inputs(SimulatedDevice &device, std::function<void()> stop, std::function<void()> full_brake) {
+    device.set("get_gpio_configuration", {100, 65535});
+    auto last = std::make_shared<json>(device.get("get_gpio_state"));
+    device.on_change("get_gpio_state", [=, &device] {
+        const json state = device.get("get_gpio_state"), before = std::exchange(*last, state);
+        for (int channel = 0; channel < 2; ++channel) {
+            if (state[channel] == before[channel])
+                continue;
+            const int action = device.get("get_gpio_action", channel), edge = state[channel] == true ? 0 : 1;
+            if (action & 4 << edge)
+                full_brake();
+            else if (action & 1 << edge)
+                stop();
+        }
+    });
+}

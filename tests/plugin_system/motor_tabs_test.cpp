@@ -83,6 +83,68 @@ const TabCase CASES[] = {
      {},
      {},
      {2, 3, 0}},
+    // Each page of settings is written whole, and never when it is read.
+    {"silent_stepper",
+     {{"get_max_velocity", 0},
+      {"get_speed_ramping", {0, 7}},
+      {"is_enabled", true},
+      {"get_step_configuration", {7, false}},
+      {"get_basic_configuration", {100, 200, 300, 400, 500, 600, 700, true}},
+      {"get_spreadcycle_configuration", {1, true, 2, 3, -3, 4, 1, 2, true}},
+      {"get_stealth_configuration", {true, 1, 2, false, true, 3}},
+      {"get_coolstep_configuration", {1, 2, 3, 3, 1, -64, 1}},
+      {"get_misc_configuration", {true, 5}},
+      {"get_driver_status", {3, 4, 3, true, 17, false, 18, 19}}},
+     {"2 (half step)", "100", "700", "Fast Decay", "36 clocks", "Coil Short HS", "-64", "Phase A and B", "Unknown",
+      "TBD", "Yes", "17", "18", "19"},
+     {{"enable_status_led", nullptr}, {"set_speed_ramping", {{"acceleration", 0}, {"deacceleration", 7}}}},
+     {{"combo_step_resolution",
+       "1 (full step)",
+       {{"set_step_configuration", {{"step_resolution", 8}, {"interpolation", false}}}}},
+      {"combo_current_down_step_width",
+       "32",
+       {{"set_coolstep_configuration",
+         {{"minimum_stallguard_value", 1},
+          {"maximum_stallguard_value", 2},
+          {"current_up_step_width", 3},
+          {"current_down_step_width", 0},
+          {"minimum_current", 1},
+          {"stallguard_threshold_value", -64},
+          {"stallguard_mode", 1}}}}},
+      {"spin_synchronize_phase_frequency",
+       6,
+       {{"set_misc_configuration",
+         {{"disable_short_to_ground_protection", true}, {"synchronize_phase_frequency", 6}}}}}}},
+    {"silent_stepper_v2",
+     {{"get_max_velocity", 0},
+      {"get_speed_ramping", {0, 0}},
+      {"get_input_voltage", 24100},
+      {"get_gpio_action", 16 + 4},
+      {"get_gpio_configuration", {70, 80}},
+      {"get_gpio_state", {false, true}}},
+     {"24.1V", "Low", "High", "Full Brake", "70ms", "80"},
+     {},
+     {{"check_enable_stepper_motor", true, {{"set_enabled", true}}},
+      {"combo_gpio_1_action_falling_edge", "Normal Stop", {{"set_gpio_action", {{"channel", 1}, {"action", 6}}}}},
+      {"spin_gpio_1_debounce",
+       71,
+       {{"set_gpio_configuration", {{"channel", 1}, {"debounce", 71}, {"stop_deceleration", 80}}}}}}},
+    // Its LEDs are written back, and what other programs have set for the edges of its inputs stays.
+    {"performance_dc",
+     {{"get_motion", {5000, 6001}},
+      {"get_gpio_action", 16 + 4 + 1},
+      {"get_gpio_configuration", {70, 80}},
+      {"get_error_led_config", 9},
+      {"get_cw_led_config", 4},
+      {"get_power_statistics", {950, 999, -5}}},
+     {"-0.5°C", "950mV", "999mA", "6001", "Full Brake", "No Action"},
+     {{"set_cw_led_config", 4},
+      {"set_ccw_led_config", 3},
+      {"set_gpio_led_config", {{"channel", 0}, {"config", 3}}},
+      {"set_gpio_led_config", {{"channel", 1}, {"config", 3}}}},
+     {{"combo_gpio_0_action_falling_edge",
+       "Normal Stop",
+       {{"set_gpio_action", {{"channel", 0}, {"action", 16 + 4 + 2}}}}}}},
 };
 
 } // namespace
@@ -188,7 +250,7 @@ TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
     const auto usable = [&] {
         std::string names;
         for (const char *name : {"forward", "backward", "stop", "full_brake", "drive_to", "drive_steps"}) {
-            if (find<QPushButton>(QString("button_") + name)->isEnabled())
+            if (find<QAbstractButton>(QString("button_") + name)->isEnabled())
                 names += std::string(name) + " ";
         }
         return names;
@@ -199,7 +261,7 @@ TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
     EXPECT_EQ(usable(), all);
 
     make_change(tab, {"spin_drive_to", -300});
-    find<QPushButton>("button_drive_to")->click();
+    find<QAbstractButton>("button_drive_to")->click();
     EXPECT_TRUE(bench.wait_for([&] { return usable() == "stop full_brake "; }));
     EXPECT_TRUE(bench.wait_for([&] { return usable() == all; })) << "it has arrived";
     expect_shown(tab, {"-300", "0"});
@@ -232,6 +294,17 @@ TEST_F(MotorTab, WarnsBeforeASteppersRectification) {
     answer(QMessageBox::Ok);
     EXPECT_TRUE(find<QSpinBox>("spin_decay")->isVisible());
     EXPECT_THAT(take_written(), ElementsAre(Call("set_sync_rect", false), Call("set_sync_rect", true)));
+}
+
+TEST_F(MotorTab, AnInputStopsTheMotor) {
+    open("silent_stepper_v2");
+    make_change(tab, {"check_enable_stepper_motor", true});
+    make_change(tab, {"combo_gpio_0_action_rising_edge", "Full Brake"});
+    find<QPushButton>("button_forward")->click();
+    auto *dial = find<SpeedoMeter>({});
+    EXPECT_TRUE(bench.wait_for([&] { return dial->get_value() > 100; }));
+    device->set("get_gpio_state", {true, false});
+    EXPECT_TRUE(bench.wait_for([&] { return dial->get_value() == 0; }));
 }
 
 TEST(SpeedoMeter, TakesTheScaleThatSufficesAndNamesTheDirection) {
