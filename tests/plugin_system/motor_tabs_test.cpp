@@ -277,6 +277,17 @@ TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
                                             Call("drive_forward", nullptr), Call("disable", nullptr)));
 }
 
+TEST_F(MotorTab, BrakesAtOnceWhileTheDeviceAnswersNothing) {
+    open("stepper");
+    make_change(tab, {"check_enable_stepper_motor", true});
+    bench.finish_calls();
+    device->misbehave({.silent = true});
+    QTest::qWait(1100); // everything that is polled waits for an answer
+    find<QPushButton>("button_full_brake")->click();
+    EXPECT_NO_THROW(device->wait_for_request("full_brake", 500ms));
+    device->misbehave({});
+}
+
 TEST_F(MotorTab, WarnsBeforeASteppersRectification) {
     open("stepper");
     auto *rectification = find<QCheckBox>("check_enable_synchronous_rectification");

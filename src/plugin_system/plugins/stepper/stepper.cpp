@@ -53,30 +53,33 @@ void add_rectification(StepperDrivePanel &panel, const QuorbStepper &device, QWi
         ->follow([decay](bool rectifies) { decay->setVisible(rectifies); });
 }
 
-// Followed while the tab runs, because other programs may change it.
 void add_step_mode(StepperDrivePanel &panel, const QuorbStepper &device) {
     QComboBox *modes = choice_of_values({{"Full", QuorbStepper::STEP_MODE_FULL_STEP},
                                          {"Half", QuorbStepper::STEP_MODE_HALF_STEP},
                                          {"Quarter", QuorbStepper::STEP_MODE_QUARTER_STEP},
                                          {"Eigth", QuorbStepper::STEP_MODE_EIGHTH_STEP}});
     add_row(panel.below_commands, "Mode:", modes);
+    const auto get_mode = [device]() -> uint8_t {
+        const uint8_t mode = device.get_step_mode();
+        for (const uint8_t finer : {QuorbStepper::STEP_MODE_HALF_STEP, QuorbStepper::STEP_MODE_QUARTER_STEP,
+                                    QuorbStepper::STEP_MODE_EIGHTH_STEP}) {
+            if (mode == finer)
+                return mode;
+        }
+        return QuorbStepper::STEP_MODE_FULL_STEP;
+    };
     auto *mode = panel
-                     .add_settings<uint8_t>({[device, modes] {
-                                                 const uint8_t mode = device.get_step_mode();
-                                                 return mode == QuorbStepper::STEP_MODE_HALF_STEP ||
-                                                                mode == QuorbStepper::STEP_MODE_QUARTER_STEP ||
-                                                                mode == QuorbStepper::STEP_MODE_EIGHTH_STEP
-                                                            ? mode
-                                                            : uint8_t(QuorbStepper::STEP_MODE_FULL_STEP);
-                                             },
-                                             [device](uint8_t mode) { device.set_step_mode(mode); }},
+                     .add_settings<uint8_t>({get_mode, [device](uint8_t mode) { device.set_step_mode(mode); }},
                                             WriteBack::changed)
                      ->add({}, modes);
-    auto *timer = new QTimer(mode);
-    timer->setInterval(1000);
-    QObject::connect(timer, &QTimer::timeout, mode, &SettingsBase::read);
-    QObject::connect(&panel.tab, &PluginBase::started, timer, qOverload<>(&QTimer::start));
-    QObject::connect(&panel.tab, &PluginBase::stopped, timer, &QTimer::stop);
+    // Other programs may change it.
+    panel.tab.poll(
+        get_mode,
+        [mode](uint8_t present) {
+            if (present != mode->values())
+                mode->read();
+        },
+        1000);
 }
 
 void build(StepperDrivePanel &panel, const QuorbStepper &device) {
