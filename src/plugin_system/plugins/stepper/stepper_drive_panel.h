@@ -31,6 +31,9 @@ private:
 
     enum Move { NONE, ENDLESS, TO_POSITION };
 
+    template <class Dev> void add_commands(const Dev &device);
+    template <class Dev> void add_movement(const Dev &device, const StepperDriver &driver);
+    template <class Dev> void add_supply(const Dev &device, const StepperDriver &driver);
     void add_move(const QString &title, const std::function<void(int steps)> &start);
     void set_enabled(bool enabled);
     void set_move(Move move);
@@ -53,56 +56,66 @@ template <class Dev> void StepperDrivePanel::add_drive(const Dev &device, const 
     QCheckBox *enable = flag("Enable Stepper Motor");
     above_sliders->addWidget(enable);
     add_settings(driver.enabled)->add({}, enable)->follow([this](bool enabled) { set_enabled(enabled); });
+    add_commands(device);
+    add_movement(device, driver);
+    add_supply(device, driver);
+}
 
-    const auto done = [this](Move move) { return [this, move] { set_move(move); }; };
-    directions_ = {make_command(
-                       "Forward", [device] { device.drive_forward(); }, done(ENDLESS)),
-                   make_command(
-                       "Backward", [device] { device.drive_backward(); }, done(ENDLESS))};
-    brakes_ = {make_command(
-                   "Stop", [device] { device.stop(); }, done(NONE)),
-               make_command(
-                   "Full Brake", [device] { device.full_brake(); }, done(NONE))};
-    auto *commands = new QGridLayout;
+template <class Dev> void StepperDrivePanel::add_commands(const Dev &device) {
+    const auto command = [&](const QString &text, void (Dev::*start)() const, Move move) {
+        const auto call = [device, start] { (device.*start)(); };
+        return make_command(text, call, [this, move] { set_move(move); });
+    };
+    directions_ = {command("Forward", &Dev::drive_forward, ENDLESS),
+                   command("Backward", &Dev::drive_backward, ENDLESS)};
+    brakes_ = {command("Stop", &Dev::stop, NONE), command("Full Brake", &Dev::full_brake, NONE)};
+    auto *grid = new QGridLayout;
     for (int i = 0; i < 2; ++i) {
-        commands->addWidget(directions_[i], 0, i);
-        commands->addWidget(brakes_[i], 1, i);
+        grid->addWidget(directions_[i], 0, i);
+        grid->addWidget(brakes_[i], 1, i);
     }
-    below_sliders->addLayout(commands);
+    below_sliders->addLayout(grid);
     below_sliders->addLayout(below_commands);
     add_move("Drive To:", [device](int position) { device.set_target_position(position); });
     add_move("Drive Steps:", [device](int steps) { device.set_steps(steps); });
     set_move(NONE);
+}
 
-    const auto number = [](int value) { return QString::number(value); };
-    QLabel *position = add_value(
-        driver.position_title, "0", [device] { return device.get_current_position(); }, number, 100);
-    add_value(
-        "Remaining Steps:", "0", [device] { return device.get_remaining_steps(); }, number, 100);
-    tab.on_callback(device.CALLBACK_POSITION_REACHED, [=, this](int reached) {
-        position->setText(number(reached));
+template <class Dev> void StepperDrivePanel::add_movement(const Dev &device, const StepperDriver &driver) {
+    const auto add = [&](const QString &title, auto getter) {
+        return add_value(
+            title, "0", [=] { return (device.*getter)(); }, [](int value) { return QString::number(value); }, 100);
+    };
+    QLabel *position = add(driver.position_title, &Dev::get_current_position);
+    tab.on_callback(device.CALLBACK_POSITION_REACHED, [this, position](int reached) {
+        position->setText(QString::number(reached));
         set_move(NONE);
     });
-
-    const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };
-    if constexpr (requires { &Dev::get_input_voltage; }) {
-        add_value(
-            "Input Voltage:", "0V", [device] { return device.get_input_voltage(); }, volts);
-    } else {
-        add_value(
-            "Stack Voltage:", "0V", [device] { return device.get_stack_input_voltage(); }, volts);
-        add_value(
-            "External Voltage:", "0V", [device] { return device.get_external_input_voltage(); }, volts);
-    }
-    QLabel *velocity =
+    add("Remaining Steps:", &Dev::get_remaining_steps);
+    QLabel *number =
         driver.names_velocity ? add_row(above_dial, "Current Velocity:", new FixedSizeLabel("0")) : nullptr;
     tab.poll([device] { return device.get_current_velocity(); },
-             [=, this](int steps_per_second) {
-                 dial->set_velocity(steps_per_second);
-                 if (velocity)
-                     velocity->setText(number(steps_per_second));
+             [this, number](int velocity) {
+                 dial->set_velocity(velocity);
+                 if (number)
+                     number->setText(QString::number(velocity));
              },
              100);
+}
+
+template <class Dev> void StepperDrivePanel::add_supply(const Dev &device, const StepperDriver &driver) {
+    const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };
+    const auto add = [&](const QString &title, auto getter) {
+        add_value(
+            title, "0V", [=] { return (device.*getter)(); }, volts);
+    };
+    if constexpr (requires { &Dev::get_input_voltage; }) {
+        add("Input Voltage:", &Dev::get_input_voltage);
+    } else {
+        add("Stack Voltage:", &Dev::get_stack_input_voltage);
+        add("External Voltage:", &Dev::get_external_input_voltage);
+    }
+
     auto *minimum_voltage =
         add_row(above_dial, "Minimum Motor Voltage:",
                 new ValueDialogButton(tab, "5.0V", {"Choose minimum motor voltage in mV.", 0, 40000},
