@@ -12,6 +12,10 @@ inline double get_room_humidity(const SimulatedDevice &device) { // %RH, less in
     return 47 - 3.5 * wave(device, 90s);
 }
 
+inline double get_supply_voltage(const SimulatedDevice &device) { // mV
+    return 12'080 + 40 * wave(device, 15s);
+}
+
 // Between 0 and 1 in the course of a day of four minutes, with clouds.
 inline double get_sunshine(const SimulatedDevice &device) {
     return std::max(0.0, std::sin(2 * M_PI * device.seconds() / 240)) * (0.8 + 0.2 * wave(device, 11s));

@@ -1,5 +1,5 @@
-#include "simulator/behaviour.h"
+#include "surroundings.h"
 
 static const Behaviour voltage("voltage", [](SimulatedDevice &device) {
-    device.live("get_voltage", [&] { return 12'080 + 40 * wave(device, 15s); });
+    device.live("get_voltage", [&] { return get_supply_voltage(device); });
 });

@@ -1,0 +1,15 @@
+#include "bindings/quorblet_analog_out_v3.h"
+#include "plugin_system/plugins/analog_out_v2/output_panel.h"
+
+namespace analog_out_v3 {
+
+static void build(ControlRows &rows, const QuorbletAnalogOutV3 &device) {
+    // As many decimals as the output has, though the last one means nothing.
+    const auto input_text = [](double volts) { return fixed(volts, 2) + "0 V"; };
+    build_output(rows, device, {"Input Voltage:", "TBD V", input_text, "Output Voltage:"},
+                 new DecimalSpinBox({0, 12, 3, 0.1, " V"}, 1000));
+}
+
+static const RegisterTab<ControlTab<QuorbletAnalogOutV3, build>> registered{"analog_out_v3"};
+
+} // namespace analog_out_v3
