@@ -1,4 +1,5 @@
 #include "tab_cases.h"
+#include "widgets/slider_spin.h"
 
 namespace {
 
@@ -23,6 +24,31 @@ const TabCase CASES[] = {
      {"5.120 V", "7.500 V"},
      {},
      {{"spin_output_voltage", 1.234, {{"set_output_voltage", 1234}}}}},
+
+    {"industrial_analog_out",
+     {{"get_voltage", 8000}, {"get_current", 16'800}, {"is_enabled", true}},
+     {"8000"},
+     {{"set_voltage", 8000}, {"set_current", 16'800}},
+     {{"check_enable_output", false, {{"disable", nullptr}}},
+      {"check_enable_output", true, {{"enable", nullptr}}},
+      {"slider_output_voltage_mv", 2500, {{"set_voltage", 2500}}},
+      // Shows the current that goes with the voltage, and tells the device so.
+      {"button_current", nullptr, {{"set_current", 8000}}, {"8000"}},
+      {"spin_output_current_µa", 12'000, {{"set_current", 12'000}}},
+      {"button_voltage", nullptr, {{"set_voltage", 5000}}, {"5000"}}}},
+    {"industrial_analog_out_v2",
+     {{"get_voltage", 500},
+      {"get_current", 2000},
+      {"get_configuration", {{"voltage_range", 0}, {"current_range", 1}}},
+      {"get_out_led_config", 1}},
+     {"500 mV", "0 - 5 V", "On"},
+     {{"set_voltage", 500},
+      {"set_current", 2000},
+      {"set_configuration", {{"voltage_range", 0}, {"current_range", 1}}},
+      {"set_out_led_config", 1}},
+     {{"check_enable_output", true, {{"set_enabled", true}}},
+      {"combo_led_config", "Show Out Status", {{"set_out_led_config", 3}}},
+      {"spin_max", 1000, {{"set_out_led_status_config", {{"min", 0}, {"max", 1000}, {"config", 1}}}}}}},
 };
 
 } // namespace
@@ -49,4 +75,72 @@ TEST(AnalogOut, ShowsTheLatestOfTwoQuickChanges) {
     bench.finish_calls();
     expect_shown(tab, {"1 kOhm Resistor to GND", "0"});
     EXPECT_EQ(device.get("get_mode"), 1);
+}
+
+// Waits for what the started tab reads. That of a co-processor begins when the module has said that it is ready.
+static void finish_start(TabBench &bench, SimulatedDevice &device) {
+    EXPECT_TRUE(bench.next_request(device, "get_configuration"));
+    bench.finish_calls();
+}
+
+TEST(IndustrialAnalogOut, ANarrowerRangeLimitsTheOutput) {
+    for (const std::string kind : {"industrial_analog_out", "industrial_analog_out_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        device.set("get_voltage", 8000);
+        PluginBase *tab = bench.open("abc");
+        finish_start(bench, device);
+        const auto expect_written = [&](const std::vector<TabBench::Call> &calls) {
+            for (int round = 0; round < 2; ++round) // calls, and those that follow from their results
+                bench.finish_calls();
+            EXPECT_THAT(bench.take_written(device), testing::ElementsAreArray(calls));
+        };
+        expect_written({{"set_voltage", 8000}});
+
+        make_change(tab, {"combo_voltage_range", "0 - 5 V"});
+        expect_written({{"set_configuration", {{"voltage_range", 0}, {"current_range", 0}}}, {"set_voltage", 5000}});
+        EXPECT_EQ(tab->findChild<SliderSpin *>()->value(), 5000);
+    }
+}
+
+// The device, which another program has set to a range with lower values, must keep its output.
+TEST(IndustrialAnalogOut, OpeningTheTabDoesNotMoveTheOutput) {
+    for (const std::string kind : {"industrial_analog_out", "industrial_analog_out_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        finish_start(bench, device);
+        tab->stop_plugin();
+        device.set("get_configuration", {{"voltage_range", 0}, {"current_range", 1}});
+        device.set("get_current", 2000);
+        device.set("get_voltage", 500);
+        tab->start_plugin();
+        finish_start(bench, device);
+        make_change(tab, {"button_current"});
+        expect_shown(tab, {"0 - 20 mA"});
+        bench.finish_calls();
+        EXPECT_EQ(device.get("get_current"), 2000);
+        EXPECT_EQ(device.get("get_voltage"), 500);
+        for (const Request &request : device.requests("set_current"))
+            EXPECT_EQ(request.values, 2000);
+    }
+}
+
+TEST(IndustrialAnalogOut, TheLedsLimitsAreThoseOfTheValueThatIsSet) {
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug("industrial_analog_out_v2", "abc");
+    PluginBase *tab = bench.open("abc");
+    finish_start(bench, device);
+    const auto *limit = tab->findChild<QSpinBox *>("spin_max");
+    EXPECT_FALSE(limit->isEnabled()) << "while the output is off";
+    make_change(tab, {"check_enable_output", true});
+    EXPECT_TRUE(limit->isEnabled());
+
+    device.set("get_out_led_status_config", {{"min", 5000}, {"max", 20'000}, {"config", 0}});
+    make_change(tab, {"button_current"});
+    expect_shown(tab, {"5000 µA", "20000 µA"});
+    EXPECT_EQ(limit->minimum(), 4000);
+    EXPECT_TRUE(device.requests("set_out_led_status_config").empty());
 }
