@@ -32,6 +32,8 @@ void ControlRows::add_control(const Control &control, const QString &unit) {
         label->setBuddy(control.widget);
         control_row_->addWidget(label);
         named(control.widget, control.label);
+        if (auto *slider = qobject_cast<SliderSpin *>(control.widget))
+            slider->set_label(control.label);
     }
     control_row_->addWidget(control.widget);
     if (!unit.isEmpty())

@@ -1,0 +1,80 @@
+#include "pixel_display.h"
+
+#include "core/latin1.h"
+#include "widgets/latin1_edit.h"
+
+namespace oled {
+
+SliderSpin *display_slider(int minimum, int maximum) {
+    auto *control = new SliderSpinRow({.minimum = minimum,
+                                       .maximum = maximum,
+                                       .initial = minimum,
+                                       .follow = SliderSpinSyncer::Follow::value_changed});
+    control->slider()->setMinimumWidth(150);
+    return control;
+}
+
+namespace {
+
+QComboBox *choice_below(int count) {
+    QStringList numbers;
+    for (int i = 0; i < count; ++i)
+        numbers += QString::number(i);
+    return choice(numbers);
+}
+
+void add_text_line(ControlRows &rows, const PixelDisplay &display) {
+    auto *line = choice_below(display.lines);
+    auto *position = choice_below(display.positions);
+    auto *text = latin1_edit(display.positions);
+    rows.add_control({"Line:", line});
+    rows.add_control({"Pos:", position});
+    rows.add_control({"Text:", text});
+    rows.add_control(button("Send", [=, &tab = rows.tab, write = display.write_line] {
+        tab.queue([write, line = line->currentIndex(), position = position->currentIndex(),
+                   text = latin1(text->text())] { write(line, position, text); },
+                  Ignore{}, OnFailure::report);
+    }));
+}
+
+// Shows as many characters as the display has lines, each with its code.
+void write_character_map(PluginBase &tab, const PixelDisplay &display, int first) {
+    first = std::min(first, 256 - display.lines);
+    for (int line = 0; line < display.lines; ++line) {
+        const int code = first + line;
+        const QString text = QString("%1: ").arg(code, 3) + QChar(code);
+        tab.queue([write = display.write_line, line, position = display.map_position,
+                   text = latin1(text)] { write(line, position, text); },
+                  Ignore{}, display.map_failure);
+    }
+}
+
+} // namespace
+
+void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas) {
+    PluginBase &tab = rows.tab;
+    tab.layout()->setAlignment(&rows, Qt::AlignHCenter); // no wider than the canvas needs
+    add_text_line(rows, display);
+
+    rows.next_control_row();
+    SliderSpin *first_character = display_slider(1, 255);
+    rows.add_control({"Draw Character Map:", first_character});
+    QObject::connect(first_character, &SliderSpin::value_changed, &tab,
+                     [&tab, display](int first) { write_character_map(tab, display, first); });
+    rows.add_control(button("Clear Display", tab.queued(display.clear)));
+
+    rows.next_control_row();
+    rows.add_control({{}, canvas});
+    rows.center_controls();
+
+    rows.next_control_row();
+    rows.add_control(button("Draw on Display", [&tab, display, canvas] {
+        tab.queue(
+            [draw = display.draw, pixels = find_pixels(canvas->image(), canvas->foreground_color())] { draw(pixels); },
+            Ignore{}, display.drawing_failure);
+    }));
+    rows.add_control(button("Clear Image", [canvas] { canvas->clear_image(); }));
+    rows.center_controls();
+}
+
+} // namespace oled

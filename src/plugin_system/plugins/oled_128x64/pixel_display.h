@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+
+#include "plugin_system/control_rows.h"
+#include "widgets/pixels.h"
+#include "widgets/scribble_widget.h"
+
+namespace oled {
+
+// A small monochrome display with a character set of its own. The functions may block.
+struct PixelDisplay {
+    int lines, positions; // of text
+    int map_position;     // where the lines of the character map begin
+
+    std::function<void(int line, int position, const std::string &text)> write_line;
+    std::function<void()> clear;
+    std::function<void(const std::vector<bool> &pixels)> draw; // the whole screen
+
+    OnFailure map_failure = OnFailure::report, drawing_failure = OnFailure::report;
+};
+
+// Controls to write a line of text, to see the character set, and to draw on the canvas what the display shall show.
+// The canvas draws with its foreground colour what the display draws.
+void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas);
+
+// Reports every digit that is typed.
+SliderSpin *display_slider(int minimum, int maximum);
+
+// Below the display's canvas.
+template <class Dev> void add_display_settings(ControlRows &rows, const Dev &device, int maximum_contrast) {
+    using Configuration = typename Dev::DisplayConfiguration;
+    Access<Configuration> configuration =
+        access(device, &Dev::get_display_configuration, &Dev::set_display_configuration);
+    if constexpr (requires { &Configuration::automatic_draw; })
+        configuration.write = [write = configuration.write](Configuration values) {
+            values.automatic_draw = true; // or nothing that the tab sends would show
+            write(values);
+        };
+
+    rows.next_control_row();
+    auto *settings = rows.add_settings(configuration, {.write_back = WriteBack::each_change});
+    settings->add("Contrast:", &Configuration::contrast, display_slider(0, maximum_contrast));
+    if constexpr (requires { &Configuration::backlight; })
+        settings->add("Backlight:", &Configuration::backlight, display_slider(0, 100));
+    settings->add({}, &Configuration::invert, flag("Invert Pixels"));
+}
+
+} // namespace oled

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "plugin_system/confirmed_setter.h"
+#include "plugin_system/plugins/oled_128x64/pixel_display.h"
+
+namespace oled {
+
+// A display of 128 x 64 pixels that takes them one by one and tells them, too. The canvas starts with what it shows.
+template <class Dev>
+void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget *canvas, int maximum_contrast,
+                            OnFailure map_failure) {
+    new ConfirmedSetter(rows.tab, Dev::FUNCTION_WRITE_LINE);
+    add_display(rows,
+                {.lines = 8,
+                 .positions = 22,
+                 .map_position = 8,
+                 .write_line = std::bind_front(&Dev::write_line, device),
+                 .clear = std::bind_front(&Dev::clear_display, device),
+                 .draw = [device](const std::vector<bool> &pixels) { device.write_pixels(0, 0, 127, 63, pixels); },
+                 .map_failure = map_failure,
+                 .drawing_failure = OnFailure::count},
+                canvas);
+    add_display_settings(rows, device, maximum_contrast);
+    rows.read_at_start([device] { return device.read_pixels(0, 0, 127, 63); },
+                       [canvas](const std::vector<bool> &pixels) {
+                           paint_pixels(canvas->image(), pixels, canvas->foreground_color(),
+                                        canvas->background_color());
+                           canvas->update();
+                       });
+}
+
+} // namespace oled

@@ -1,0 +1,163 @@
+#include "tab_cases.h"
+
+#include "widgets/pixels.h"
+#include "widgets/scribble_widget.h"
+
+namespace {
+
+using Calls = std::vector<TabBench::Call>;
+
+// What shows the codes from first on.
+Calls character_map(int first, int lines, int position) {
+    Calls calls;
+    for (int line = 0; line < lines; ++line) {
+        const std::string code = std::to_string(first + line);
+        const std::string text = std::string(3 - code.size(), ' ') + code + ": " + char(first + line);
+        calls.push_back({"write_line", {{"line", line}, {"position", position}, {"text", text}}});
+    }
+    return calls;
+}
+
+json window(int column_to, int row_to) {
+    return {{"column_from", 0}, {"column_to", column_to}, {"row_from", 0}, {"row_to", row_to}};
+}
+
+json settings(int contrast, bool invert) {
+    return {{"contrast", contrast}, {"invert", invert}};
+}
+
+json drawn_settings(int contrast, bool invert) {
+    return {{"contrast", contrast}, {"invert", invert}, {"automatic_draw", true}};
+}
+
+const TabCase CASES[] = {
+    {"oled_128x64",
+     {{"get_display_configuration", {100, true}}},
+     {"Invert Pixels"},
+     {{"set_display_configuration", settings(100, false)}, {"set_display_configuration", settings(100, true)}},
+     {{"combo_line", "7"},
+      {"combo_pos", "25"},
+      {"edit_text", "a"},
+      {"button_send", nullptr, {{"write_line", {{"line", 7}, {"position", 25}, {"text", "a"}}}}},
+      {"spin_draw_character_map", 255, character_map(248, 8, 8)},
+      {"slider_draw_character_map", 1, character_map(1, 8, 8)},
+      {"button_clear_display", nullptr, {{"new_window", window(127, 7)}, {"clear_display", nullptr}}},
+      {"slider_contrast", 255, {{"set_display_configuration", settings(255, true)}}},
+      {"check_invert_pixels", false, {{"set_display_configuration", settings(255, false)}}}}},
+    {"oled_64x48",
+     {{"get_display_configuration", {0, true}}},
+     {},
+     {{"set_display_configuration", settings(0, true)}},
+     {{"combo_line", "5"},
+      {"combo_pos", "12"},
+      {"button_send", nullptr, {{"write_line", {{"line", 5}, {"position", 12}, {"text", ""}}}}},
+      {"spin_draw_character_map", 255, character_map(250, 6, 3)},
+      {"button_clear_display", nullptr, {{"new_window", window(63, 5)}, {"clear_display", nullptr}}}}},
+    {"oled_128x64_v2",
+     {{"get_display_configuration", {77, false, false}}},
+     {"77"},
+     {{"set_display_configuration", drawn_settings(77, false)}},
+     {{"combo_pos", "21"},
+      {"button_send", nullptr, {{"write_line", {{"line", 0}, {"position", 21}, {"text", ""}}}}},
+      {"spin_draw_character_map", 60, character_map(60, 8, 8)},
+      {"button_clear_display", nullptr, {{"clear_display", nullptr}}},
+      {"check_invert_pixels", true, {{"set_display_configuration", drawn_settings(77, true)}}}}},
+};
+
+// As a user draws a single pixel.
+void draw(ScribbleWidget *canvas, int x, int y) {
+    const int scale = canvas->width() / canvas->image().width();
+    QTest::mouseClick(canvas, Qt::LeftButton, {}, {x * scale + 2, y * scale + 2});
+}
+
+json pixels_at(const std::vector<std::pair<size_t, size_t>> &places) {
+    std::vector<bool> pixels(128 * 64);
+    for (const auto &[x, y] : places)
+        pixels[y * 128 + x] = true;
+    return pixels;
+}
+
+json shown_pixels(ScribbleWidget *canvas) {
+    return find_pixels(canvas->image(), Qt::white);
+}
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Displays, TabCases, testing::ValuesIn(CASES), tab_case_name);
+
+TEST(Displays, GetTheirPictureInBlocksOfTheWholeScreen) {
+    const struct {
+        std::string kind;
+        json window;
+        size_t blocks;
+    } cases[] = {{"oled_128x64", window(127, 7), 16}, {"oled_64x48", window(63, 5), 6}};
+    for (const auto &[kind, window, blocks] : cases) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &display = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        auto *canvas = tab->findChild<ScribbleWidget *>();
+        bench.finish_calls();
+        bench.take_written(display);
+        draw(canvas, 0, 0);
+        draw(canvas, canvas->image().width() - 1, canvas->image().height() - 1);
+        make_change(tab, {"button_draw_on_display", nullptr});
+        bench.finish_calls();
+
+        Calls expected(1 + blocks, {"write", std::vector<int>(64)});
+        expected.front() = {"new_window", window};
+        expected[1].second[0] = 1;
+        expected.back().second[63] = 128;
+        EXPECT_EQ(bench.take_written(display), expected);
+
+        make_change(tab, {"button_clear_image", nullptr});
+        EXPECT_EQ(find_pixels(canvas->image(), Qt::black), std::vector<bool>(blocks * 64 * 8, true));
+    }
+}
+
+TEST(Displays, ShowInTheirTabWhatTheirMemoryHolds) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");
+    display.set("read_pixels", pixels_at({{100, 63}}));
+    PluginBase *tab = bench.open("abc");
+    auto *canvas = tab->findChild<ScribbleWidget *>();
+    EXPECT_TRUE(bench.wait_for([&] { return shown_pixels(canvas) == pixels_at({{100, 63}}); }));
+
+    draw(canvas, 127, 0);
+    make_change(tab, {"button_draw_on_display", nullptr});
+    bench.finish_calls();
+    EXPECT_EQ(display.get("read_pixels"), pixels_at({{100, 63}, {127, 0}}));
+
+    // What other functions draw is there when the tab is opened again.
+    make_change(tab, {"button_clear_display", nullptr});
+    make_change(tab, {"edit_text", "A"});
+    make_change(tab, {"button_send", nullptr});
+    bench.finish_calls();
+    const json text = display.get("read_pixels");
+    EXPECT_EQ(std::count(text.begin(), text.end(), true), 10);
+    EXPECT_NE(shown_pixels(canvas), text);
+    tab->stop_plugin();
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return shown_pixels(canvas) == text; }));
+
+    // A picture that can't be read leaves the canvas as it is.
+    tab->stop_plugin();
+    display.misbehave({.error_code = 3}, "read_pixels_low_level");
+    display.set("read_pixels", pixels_at({}));
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() == 1; }));
+    EXPECT_EQ(shown_pixels(canvas), text);
+}
+
+TEST(Displays, ConfirmTheirTextWhileTheTabRuns) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.next_request(display, "read_pixels_low_level");
+    for (const bool running : {true, false}) {
+        make_change(tab, {"button_send", nullptr});
+        bench.finish_calls();
+        EXPECT_EQ(display.wait_for_request("write_line").response_expected, running);
+        tab->stop_plugin();
+    }
+}
