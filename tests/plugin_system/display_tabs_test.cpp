@@ -30,6 +30,10 @@ json drawn_settings(int contrast, bool invert) {
     return {{"contrast", contrast}, {"invert", invert}, {"automatic_draw", true}};
 }
 
+json lcd_settings(int contrast, int backlight, bool invert) {
+    return {{"contrast", contrast}, {"backlight", backlight}, {"invert", invert}, {"automatic_draw", true}};
+}
+
 const TabCase CASES[] = {
     {"oled_128x64",
      {{"get_display_configuration", {100, true}}},
@@ -62,6 +66,14 @@ const TabCase CASES[] = {
       {"spin_draw_character_map", 60, character_map(60, 8, 8)},
       {"button_clear_display", nullptr, {{"clear_display", nullptr}}},
       {"check_invert_pixels", true, {{"set_display_configuration", drawn_settings(77, true)}}}}},
+    {"lcd_128x64",
+     {{"get_display_configuration", {33, 44, true, false}}},
+     {"44"},
+     {{"set_display_configuration", lcd_settings(33, 0, false)},
+      {"set_display_configuration", lcd_settings(33, 44, false)},
+      {"set_display_configuration", lcd_settings(33, 44, true)}},
+     {{"spin_draw_character_map", 250, character_map(248, 8, 8)},
+      {"slider_backlight", 100, {{"set_display_configuration", lcd_settings(33, 100, true)}}}}},
 };
 
 // As a user draws a single pixel.
@@ -115,7 +127,27 @@ TEST(Displays, GetTheirPictureInBlocksOfTheWholeScreen) {
     }
 }
 
-TEST(Displays, ShowInTheirTabWhatTheirMemoryHolds) {
+TEST(Displays, GiveTheCanvasTheirPixelsAndTakeThemBack) {
+    const std::pair<std::string, QColor> kinds[] = {{"oled_128x64_v2", Qt::white}, {"lcd_128x64", Qt::black}};
+    for (const auto &[kind, color] : kinds) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &display = bench.simulator.plug(kind, "abc");
+        display.set("read_pixels", pixels_at({{100, 63}}));
+        PluginBase *tab = bench.open("abc");
+        auto *canvas = tab->findChild<ScribbleWidget *>();
+        EXPECT_TRUE(bench.wait_for([&, color = color] {
+            return json(find_pixels(canvas->image(), color)) == pixels_at({{100, 63}});
+        }));
+
+        draw(canvas, 127, 0);
+        make_change(tab, {"button_draw_on_display", nullptr});
+        bench.finish_calls();
+        EXPECT_EQ(display.get("read_pixels"), pixels_at({{100, 63}, {127, 0}}));
+    }
+}
+
+TEST(Displays, ShowTheirTextOnTheCanvasWhenTheTabIsOpenedAgain) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");
     display.set("read_pixels", pixels_at({{100, 63}}));
@@ -123,12 +155,6 @@ TEST(Displays, ShowInTheirTabWhatTheirMemoryHolds) {
     auto *canvas = tab->findChild<ScribbleWidget *>();
     EXPECT_TRUE(bench.wait_for([&] { return shown_pixels(canvas) == pixels_at({{100, 63}}); }));
 
-    draw(canvas, 127, 0);
-    make_change(tab, {"button_draw_on_display", nullptr});
-    bench.finish_calls();
-    EXPECT_EQ(display.get("read_pixels"), pixels_at({{100, 63}, {127, 0}}));
-
-    // What other functions draw is there when the tab is opened again.
     make_change(tab, {"button_clear_display", nullptr});
     make_change(tab, {"edit_text", "A"});
     make_change(tab, {"button_send", nullptr});
@@ -160,4 +186,71 @@ TEST(Displays, ConfirmTheirTextWhileTheTabRuns) {
         EXPECT_EQ(display.wait_for_request("write_line").response_expected, running);
         tab->stop_plugin();
     }
+}
+
+TEST(Displays, ShowWhereTheyAreTouched) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("lcd_128x64", "abc");
+    const auto touch = [&](int pressure, int age) { display.set("get_touch_position", {pressure, 10, 20, age}); };
+    const auto swipe = [&](int gesture, int pressure, int age) {
+        display.set("get_touch_gesture", {gesture, 100, pressure, 0, 0, 0, 0, age});
+    };
+    touch(0, 250);
+    swipe(0, 0, 1000);
+    PluginBase *tab = bench.open("abc");
+    auto *canvas = tab->findChild<ScribbleWidget *>();
+    // In the pixels of the enlarged picture, which has an outline.
+    const auto color_at = [&](const QImage &shown, int x, int y) { return shown.pixelColor(x + 1, y + 1); };
+
+    const auto circles = [&] {
+        const QImage shown = canvas->grab().toImage();
+        std::vector<int> diameters;
+        for (int x = 50; x < 100; ++x) {
+            if (color_at(shown, x, 100) == Qt::red)
+                diameters.push_back(2 * (x - 50));
+        }
+        return diameters;
+    };
+    const std::tuple<int, int, std::vector<int>> touches[] = {
+        {100, 0, {30}}, {150, 249, {20, 30}}, {175, 0, {20, 30}}, {176, 0, {10, 20, 30}}, {200, 250, {}}};
+    for (const auto &[pressure, age, diameters] : touches) {
+        touch(pressure, age);
+        EXPECT_TRUE(bench.wait_for([&] { return circles() == diameters; })) << pressure;
+    }
+
+    // The middle and the edge of the end that the round side has when it points to the right or down.
+    const auto ends = [&] {
+        const QImage shown = canvas->grab().toImage();
+        std::vector<bool> filled;
+        for (const QPoint &place : {QPoint(90, 30), QPoint(90, 23), QPoint(30, 90), QPoint(23, 90)})
+            filled.push_back(color_at(shown, place.x(), place.y()) == Qt::green);
+        return filled;
+    };
+    const std::vector<bool> gestures[] = {{true, false, false, false},
+                                          {true, true, false, false},
+                                          {false, false, true, false},
+                                          {false, false, true, true},
+                                          {false, false, false, false}};
+    for (int gesture = 0; gesture < 5; ++gesture) {
+        swipe(gesture, 0, 999);
+        EXPECT_TRUE(bench.wait_for([&] { return ends() == gestures[gesture]; })) << gesture;
+    }
+
+    const auto outline_width = [&] {
+        const QImage shown = canvas->grab().toImage();
+        int width = 0;
+        for (int x = 0; x < 50; ++x)
+            width += color_at(shown, x, 30) == Qt::darkGreen;
+        return width;
+    };
+    for (const auto &[pressure, width] : {std::pair(100, 1), {101, 2}, {176, 3}}) {
+        swipe(0, pressure, 0);
+        EXPECT_TRUE(bench.wait_for([&, width = width] { return outline_width() == width; })) << pressure;
+    }
+
+    tab->stop_plugin();
+    bench.finish_calls();
+    const size_t asked = display.requests().size();
+    QTest::qWait(100);
+    EXPECT_LE(display.requests().size(), asked + 3) << "nothing is polled once the tab is left";
 }
