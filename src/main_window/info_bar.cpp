@@ -194,10 +194,7 @@ TabWindow *create_tab_window(QTabWidget *tab_widget, const std::shared_ptr<Devic
         add_action(info_bar.row(entry.row), entry);
     info_bar.add_button_more();
 
-    auto *line = new QFrame;
-    line->setFrameShape(QFrame::HLine);
-    line->setFrameShadow(QFrame::Sunken);
-    layout->addWidget(line);
+    layout->addWidget(make_line());
     if (auto *comcu = dynamic_cast<COMCUPluginBase *>(plugin)) {
         comcu->widget_bootloader = new COMCUBootloader(info);
         comcu->widget_bootloader->hide();

@@ -1,10 +1,10 @@
 #include "control_rows.h"
 
+#include "widgets/utilities.h"
+
 ControlRows::ControlRows(PluginBase &tab, QLayout *above)
-    : tab(tab), has_line_(above), line_(new QFrame), rows_(new QVBoxLayout) {
+    : tab(tab), has_line_(above), line_(make_line()), rows_(new QVBoxLayout) {
     (new QVBoxLayout(&tab))->addWidget(this);
-    line_->setFrameShape(QFrame::HLine);
-    line_->setFrameShadow(QFrame::Sunken);
     line_->hide();
 
     auto *layout = new QVBoxLayout(this);
@@ -43,6 +43,15 @@ void ControlRows::add_control(const Control &control, const QString &unit) {
 void ControlRows::center_controls() {
     control_row_->insertStretch(0);
     control_row_->addStretch();
+}
+
+void ControlRows::pack_controls() {
+    control_row_->setSpacing(10);
+    bool before_last = true;
+    for (int i = control_row_->count() - 1; i >= 0; --i) {
+        if (control_row_->itemAt(i)->spacerItem() && !std::exchange(before_last, false))
+            delete control_row_->takeAt(i);
+    }
 }
 
 void ControlRows::next_control_row() {

@@ -30,6 +30,7 @@ public:
 
     void add_control(const Control &control, const QString &unit = {});
     void center_controls(); // of the present row, instead
+    void pack_controls();   // to the left, but for the last one. For rows some of whose controls hide at times
     void next_control_row();
     void add_row(QWidget *widget); // of something else
     void hide_line() { line_->hide(); }

@@ -39,7 +39,9 @@ ValuePlot *MeasuringPanel::add_plot(const Quantity &quantity, PlotOptions option
                     std::move(options));
 }
 
-void MeasuringPanel::next_plot_row() {
+void MeasuringPanel::next_plot_row(QWidget *between) {
+    if (between)
+        plot_rows_->addWidget(between);
     plot_row_ = new QHBoxLayout;
     plot_row_->setSpacing(20); // or one plot's legend runs into the next one's button
     plot_rows_->addLayout(plot_row_);

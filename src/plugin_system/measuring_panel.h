@@ -64,7 +64,8 @@ public:
     // A plot that runs while the tab does. Its options name the widgets to show in the legend's row.
     ValuePlot *add_plot(const QString &y_title, const std::vector<ValuePlot::Curve> &curves, PlotOptions options = {});
     ValuePlot *add_plot(const Quantity &quantity, PlotOptions options = {});
-    void next_plot_row(); // the plots after this stand below those before
+    // The plots after this stand below those before.
+    void next_plot_row(QWidget *between = nullptr);
 
     void add_beside_plots(QWidget *widget) { plots_and_more_->addWidget(widget); }
 

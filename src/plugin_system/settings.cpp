@@ -7,10 +7,13 @@
 #include "widgets/controls.h"
 
 constexpr int ASK_AGAIN_AFTER_MS = 1000;
+constexpr int GATHER_MS = 50;
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
     : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, &SettingsBase::read);
+    gathering_.setSingleShot(true);
+    connect(&gathering_, &QTimer::timeout, this, [this] { queue_write(Urgency::newest); });
 }
 
 void SettingsBase::add_control(const QString &label, const ValueControl &control, const QString &unit) {
@@ -119,8 +122,10 @@ void SettingsBase::record_edited() {
     tell_listeners();
     if (options_.when == WriteWhen::saved)
         set_unsaved(true);
-    else
+    else if (options_.when != WriteWhen::gathered)
         queue_write(Urgency::newest);
+    else if (!gathering_.isActive())
+        gathering_.start(GATHER_MS);
 }
 
 QPushButton *SettingsBase::save_button(const QString &text) {

@@ -19,7 +19,9 @@
 // Whether filling the controls from the device writes: nothing; all values as they stand, for each control that
 // changes; what was read, if a control has changed; or what was read in any case.
 enum class WriteBack { never, each_change, changed, always };
-enum class WriteWhen { edited, each_step, saved }; // each_step: also at every digit; saved: see save_button
+// each_step: also at every digit; gathered: the same, but what changes within 50 ms goes out as one; saved: see
+// save_button.
+enum class WriteWhen { edited, each_step, gathered, saved };
 
 struct SettingsOptions {
     WriteBack write_back = WriteBack::never;
@@ -77,6 +79,7 @@ private:
     const Place place_;
     std::vector<Field> fields_;
     QPointer<QPushButton> save_button_;
+    QTimer gathering_;
     bool reading_ = false;
     bool edited_while_reading_ = false;
     bool filling_ = false; // changes come from the device, not from the user

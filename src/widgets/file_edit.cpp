@@ -37,6 +37,10 @@ QString FileEdit::path() const {
     return path_->text();
 }
 
+void FileEdit::set_text(const QString &text) {
+    path_->setText(text);
+}
+
 void FileEdit::set_label(const QString &text) {
     named(path_, text)->setAccessibleName(text);
     named(browse_, text + " Browse")->setAccessibleName(text + " Browse");

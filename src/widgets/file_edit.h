@@ -13,6 +13,7 @@ public:
     explicit FileEdit(const QString &dialog_title, QWidget *parent = nullptr);
 
     QString path() const;
+    void set_text(const QString &text); // the path, or what is being done with the file
 
     void set_label(const QString &text); // names the parts: edit_private_key, button_private_key_browse
 

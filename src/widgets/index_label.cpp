@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "core/numbers.h"
+#include "widgets/utilities.h"
 
 namespace {
 
@@ -33,7 +34,5 @@ void IndexLabel::set_index(double index) {
     const Band *band = BANDS;
     while (shown.toDouble() >= band->end)
         ++band;
-    const QString style = QString("QLabel { background : %1; color : %2 }").arg(band->background, band->text);
-    if (style != styleSheet()) // setting one is slow
-        setStyleSheet(style);
+    set_style(this, QString("QLabel { background : %1; color : %2 }").arg(band->background, band->text));
 }

@@ -3,6 +3,7 @@
 #include <QBitmap>
 #include <QDir>
 #include <QFileDialog>
+#include <QFrame>
 
 #include "core/resources.h"
 
@@ -42,6 +43,18 @@ QString get_existing_directory(QWidget *parent, const QString &caption, const QS
         chosen = chosen.left(chosen.lastIndexOf('/'));
 #endif
     return QDir::toNativeSeparators(chosen);
+}
+
+QFrame *make_line() {
+    auto *line = new QFrame;
+    line->setFrameShape(QFrame::HLine);
+    line->setFrameShadow(QFrame::Sunken);
+    return line;
+}
+
+void set_style(QWidget *widget, const QString &style_sheet) {
+    if (widget->styleSheet() != style_sheet)
+        widget->setStyleSheet(style_sheet);
 }
 
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags) {

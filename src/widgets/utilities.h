@@ -4,6 +4,8 @@
 #include <QStringList>
 #include <QWidget>
 
+class QFrame;
+
 // Pictures from the resource files; empty when the file is missing.
 QPixmap load_pixmap(const QString &path);
 QPixmap load_masked_pixmap(const QString &path); // with the colour (255, 0, 240) made transparent
@@ -16,6 +18,11 @@ QStringList get_open_file_names(QWidget *parent, const QString &caption, const Q
                                 const QString &filter = {});
 QString get_save_file_name(QWidget *parent, const QString &caption, const QString &path, const QString &filter = {});
 QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory);
+
+QFrame *make_line(); // a sunken one, across a window
+
+// Only if it is another one than before: setting a style sheet is slow.
+void set_style(QWidget *widget, const QString &style_sheet);
 
 // For windows that stay open beside the main window; on macOS they would hide behind it.
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags = {});

@@ -4,6 +4,7 @@
 
 #include "plugin_system/measuring_panel.h"
 #include "plugin_system/plugins/ambient_light/brightness_swatch.h"
+#include "widgets/utilities.h"
 
 // What the device reports for more light than a range allows, in 1/100 lx.
 inline qint64 get_illuminance_beyond(std::optional<qint64> range) {
@@ -48,9 +49,7 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
                        warnings->setVisible(warning);
                        if (warning)
                            warnings->setCurrentWidget(warning);
-                       const QString style = warning ? warning->styleSheet() : QString();
-                       if (legend->styleSheet() != style) // setting one is slow
-                           legend->setStyleSheet(style);
+                       set_style(legend, warning ? warning->styleSheet() : QString());
                    },
                    100);
 

@@ -2,6 +2,8 @@
 
 #include <QGridLayout>
 
+#include "widgets/utilities.h"
+
 void build_relays(ControlRows &panel, const OutputDevice &device, const std::vector<Relay> &relays) {
     std::vector<SwitchedOutputs::Channel> channels;
     for (const Relay &relay : relays)
@@ -11,12 +13,8 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
     for (size_t i = 0; i < relays.size(); ++i) {
         const SwitchedOutputs::Output &output = switched->outputs()[i];
         const bool first = i == 0;
-        if (!first) {
-            auto *line = new QFrame;
-            line->setFrameShape(QFrame::HLine);
-            line->setFrameShadow(QFrame::Sunken);
-            panel.add_row(line);
-        }
+        if (!first)
+            panel.add_row(make_line());
         auto *block = new QWidget;
         auto *grid = new QGridLayout(block);
         grid->setColumnStretch(0, 1);
