@@ -375,7 +375,10 @@ Bytes SimulatedDevice::move_chunk(const FunctionInfo &function, const Bytes &req
         return function.name == "write_low_level" ? Bytes{uint8_t(accepted)} : get_answer(function, request);
     }
     json chunk = payload_to_json(get_answer(function, request), function.response);
-    streams_.read(function, request, chunk);
+    std::function<json()> source;
+    if (auto found = sources_.find(get_stream_name(function)); found != sources_.end())
+        source = [&] { return found->second(payload_to_json(request, function.request)); };
+    streams_.read(function, request, source, chunk);
     return to_bytes(json_to_payload(chunk, function.response));
 }
 

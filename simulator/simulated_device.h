@@ -72,7 +72,8 @@ public:
     // For the files in devices/, and for tests that need more than values. Handlers get the arguments as JSON, or
     // nothing.
 
-    // Computes what a getter answers, or what a periodic callback carries, as long as nobody has set it.
+    // Computes what a getter answers (a stream by its high-level name), or what a periodic callback carries, as long as
+    // nobody has set it.
     template <class F> void live(std::string_view name, F f) { set_source(name, make_handler(std::move(f))); }
     // Handles a function in place of the tables. The result is the answer.
     template <class F> void answer(std::string_view function, F f) { add_handler(function, make_handler(f), true); }

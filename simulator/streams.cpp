@@ -24,10 +24,6 @@ struct ChunkForm {
     }
 };
 
-std::string get_stream_name(const FunctionInfo &function) {
-    return std::string(function.name.substr(0, function.name.rfind("_low_level")));
-}
-
 // The name under which the device gives back what was written.
 std::string get_reader_name(std::string name) {
     if (name.starts_with("set_"))
@@ -47,6 +43,10 @@ std::vector<std::string_view> split(std::string_view words) {
 }
 
 } // namespace
+
+std::string get_stream_name(const FunctionInfo &function) {
+    return std::string(function.name.substr(0, function.name.rfind("_low_level")));
+}
 
 size_t stream_length(const json &items) {
     return items.is_string() ? items.get_ref<const std::string &>().size() : items.size();
@@ -119,11 +119,14 @@ void StreamStore::set(const std::string &name, const Bytes &arguments, json item
     streams_[{name, arguments}] = {std::move(items)};
 }
 
-void StreamStore::read(const FunctionInfo &function, const Bytes &arguments, json &chunk) {
+void StreamStore::read(const FunctionInfo &function, const Bytes &arguments, const std::function<json()> &source,
+                       json &chunk) {
     ChunkForm form(function.response);
     auto found = streams_.find({get_stream_name(function), arguments});
     if (found == streams_.end())
         found = streams_.find({get_stream_name(function), {}});
+    if (source && (found == streams_.end() || (found->second.live && found->second.offset == 0)))
+        found = streams_.insert_or_assign({get_stream_name(function), arguments}, Stream{source(), 0, true}).first;
     if (found == streams_.end() || stream_length(found->second.items) == 0) {
         chunk[form.offset] = form.length.empty() ? 65535 : 0; // 65535 tells that no data is ready
         return;

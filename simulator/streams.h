@@ -11,6 +11,8 @@ json stream_slice(const json &items, size_t begin, size_t size);
 // A high-level callback as the payloads that carry it. The values are those that its handler gets.
 std::vector<json> cut_callback(const HighLevelCallbackInfo &callback, std::string_view chunk_form, const json &values);
 
+std::string get_stream_name(const FunctionInfo &function);
+
 // What a device holds of the sequences that clients read and write, one chunk per request.
 class StreamStore {
 public:
@@ -23,8 +25,9 @@ public:
     void set(const std::string &name, const Bytes &arguments, json items);
     json get(const std::string &name, const Bytes &arguments) { return streams_[{name, arguments}].items; }
 
-    // Fills the next chunk in. Its other fields stay as they are.
-    void read(const FunctionInfo &function, const Bytes &arguments, json &chunk);
+    // Fills the next chunk in. Its other fields stay as they are. Where no sequence was set, the source, if there is
+    // one, makes a new one for each reading that begins.
+    void read(const FunctionInfo &function, const Bytes &arguments, const std::function<json()> &source, json &chunk);
     // Returns how many items the chunk had.
     size_t write(const FunctionInfo &function, const Bytes &request);
 
@@ -32,6 +35,7 @@ private:
     struct Stream {
         json items;
         size_t offset = 0;
+        bool live = false; // from a source
     };
 
     std::map<std::pair<std::string, Bytes>, Stream> streams_;
