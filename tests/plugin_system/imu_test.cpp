@@ -384,4 +384,5 @@ TEST_F(ImuCalibrationWindow, RestoresTheFactoryCalibration) {
         EXPECT_EQ(text.toPlainText(), shown);
         EXPECT_EQ(!bench.take_written(*device).empty(), written) << message.toStdString();
     }
+    set_resources_directory(QFileInfo(get_program_path()).path());
 }
