@@ -15,7 +15,8 @@ endfunction()
 
 # quorbv_test(name [QT] [THREADS] LIBS ...): one test program made of every source file of this folder, run by ctest.
 # With QT the tests run inside a QApplication on the offscreen platform. THREADS are those that are worth running under
-# the thread sanitizer, too: they have the label "threads", and the target thread_tests builds them.
+# the thread sanitizer, too: they have the label "threads", and the target thread_tests builds them. The others with QT
+# open windows, whose widgets own each other: label "windows", target window_tests, for the address sanitizer.
 function(quorbv_test name)
     cmake_parse_arguments(ARG "QT;THREADS" "" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
@@ -30,11 +31,22 @@ function(quorbv_test name)
         target_link_libraries(${name} PRIVATE GTest::gtest_main)
     endif()
     add_test(NAME ${name} COMMAND ${name})
-    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
-        "QT_QPA_PLATFORM=offscreen;TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp")
+    set(timeout 300)
+    if(QUORBV_SANITIZE)
+        set(timeout 900)
+    endif()
+    set(environment
+        QT_QPA_PLATFORM=offscreen
+        TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp
+        LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0
+        UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1) # or a test would print its error and pass
+    set_tests_properties(${name} PROPERTIES TIMEOUT ${timeout} ENVIRONMENT "${environment}")
     if(ARG_THREADS)
         set_tests_properties(${name} PROPERTIES LABELS threads)
         add_dependencies(thread_tests ${name})
+    elseif(ARG_QT)
+        set_tests_properties(${name} PROPERTIES LABELS windows)
+        add_dependencies(window_tests ${name})
     endif()
 endfunction()
 
