@@ -105,6 +105,17 @@ SimulatedDevice::Place SimulatedDevice::look_up(std::string_view name, const jso
     return {function, stream, arguments.is_null() ? Bytes() : to_bytes(json_to_payload(arguments, form))};
 }
 
+std::string SimulatedDevice::ports_of_kind() const {
+    return simulator_.loop_.run([&] {
+        std::string ports;
+        for (const auto &[uid, device] : simulator_.plugged_) {
+            if (&device->class_ == &class_ && device->placement_.parent == placement_.parent)
+                ports += device->placement_.position;
+        }
+        return ports;
+    });
+}
+
 void SimulatedDevice::callback(std::string_view name, const json &values) {
     simulator_.loop_.run([&] {
         for (const CallbackInfo &callback : class_.callbacks) {

@@ -57,6 +57,9 @@ public:
     void set(std::string_view function, const json &value, const json &arguments = nullptr);
     json get(std::string_view function, const json &arguments = nullptr);
 
+    // The ports where devices of its kind sit on its board, itself included.
+    std::string ports_of_kind() const;
+
     // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77). What doesn't fit into a packet goes out
     // in chunks.
     void callback(std::string_view name, const json &values = json::array());

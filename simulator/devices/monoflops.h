@@ -49,3 +49,35 @@ inline void write_level(SimulatedDevice &device, int channel, bool level) {
     levels[size_t(channel)] = level;
     device.store("get_value", levels);
 }
+
+// Outputs that clients select by masks. Of a channel that is no output at present, nothing is told.
+inline void equip_mask_monoflops(SimulatedDevice &device, const WriteOutput &write,
+                                 std::function<bool(int channel)> is_output) {
+    auto select = [=](const json &request, auto f) {
+        for (int channel = 0; channel < 16; ++channel) {
+            if (request["selection_mask"].get<int>() >> channel & 1 && is_output(channel))
+                f(channel, request["value_mask"].get<int>() >> channel & 1);
+        }
+    };
+    device.on("set_monoflop", [=, &device](const json &request) {
+        select(request, [&](int channel, bool value) {
+            device.store("get_monoflop", {int(value) << channel, request["time"], 0}, channel);
+            run_monoflop(device, channel, value, request["time"], write, [&device](int channel, bool value) {
+                device.callback("CALLBACK_MONOFLOP_DONE", {1 << channel, int(value) << channel});
+            });
+        });
+    });
+    device.answer("get_monoflop", [=, &device](int channel) {
+        if (!is_output(channel))
+            throw Refusal{1};
+        json monoflop = device.get("get_monoflop", channel);
+        monoflop["time_remaining"] = device.remaining(monoflop_timer(channel));
+        return monoflop;
+    });
+    device.on("set_selected_values", [=, &device](const json &request) {
+        select(request, [&](int channel, bool value) {
+            device.cancel(monoflop_timer(channel));
+            write(channel, value);
+        });
+    });
+}

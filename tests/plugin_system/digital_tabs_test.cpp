@@ -3,6 +3,25 @@
 namespace {
 
 const TabCase CASES[] = {
+    {"industrial_digital_in_4",
+     {{"get_value", 0b0101}, {"get_debounce_period", 250}},
+     {"High", "Low", "250"},
+     {},
+     {{"spin_debounce_period_ms", 50}, {"button_set_period", nullptr, {{"set_debounce_period", 50}}}}},
+    {"industrial_digital_out_4",
+     {{"get_value", 0b0010}},
+     {"Switch High", "Switch Low", "Pin 0"},
+     {},
+     {{"button_switch_1", nullptr, {{"set_selected_values", {{"selection_mask", 2}, {"value_mask", 0}}}}},
+      {"combo_monoflop", "Pin 2"},
+      {"button_go", nullptr, {{"set_monoflop", {{"selection_mask", 4}, {"value_mask", 4}, {"time", 1000}}}}}}},
+    {"industrial_quad_relay",
+     {{"get_value", 0b0010}, {"get_group", "nbnn"}, {"get_available_for_group", 0b0101}},
+     {"Switch On", "Pin 4"},
+     {},
+     {{"button_switch_5",
+       nullptr,
+       {{"set_selected_values", {{"selection_mask", 0b100000}, {"value_mask", 0b100000}}}}}}},
     {"industrial_digital_in_4_v2",
      {{"get_value", {true, false, true, false}}},
      {"0", "High", "3", "Low"},
@@ -53,4 +72,70 @@ TEST(DigitalOut, EndsAMonoflopThatOldFirmwareWouldGoOnWith) {
         EXPECT_EQ(button->text(), "Set High");
         EXPECT_EQ(outputs.get("get_value"), json({false, false, false, false}));
     }
+}
+
+namespace {
+
+QStringList items(const QComboBox *combo) {
+    QStringList items;
+    for (int i = 0; i < combo->count(); ++i)
+        items += combo->itemText(i);
+    return items;
+}
+
+} // namespace
+
+TEST(ModuleGroup, ServesTheChannelsOfItsModules) {
+    TabBench bench;
+    SimulatedDevice &relays = bench.simulator.plug("industrial_quad_relay", "abc", {.position = 'a'});
+    bench.simulator.plug("industrial_quad_relay", "abd", {.position = 'c'});
+    PluginBase *tab = bench.open("abc");
+    const auto *pin = tab->findChild<QComboBox *>("combo_monoflop");
+    const auto shows = [tab](int channel) {
+        return tab->findChild<QWidget *>(QString("button_switch_%1").arg(channel))->isVisibleTo(tab);
+    };
+    const auto *time = tab->findChild<QWidget *>("spin_monoflop_time_1");
+    bench.finish_calls();
+    bench.finish_calls();
+    EXPECT_EQ(items(pin), QStringList({"Pin 0", "Pin 1", "Pin 2", "Pin 3"}));
+    EXPECT_EQ(items(tab->findChild<QComboBox *>("combo_8_11")), QStringList({"Off", "Port A", "Port C"}));
+    EXPECT_TRUE(shows(3));
+    EXPECT_FALSE(shows(4));
+    make_change(tab, {"combo_monoflop", "Pin 1"});
+    make_change(tab, {"spin_monoflop_time_1", 60'000});
+    make_change(tab, {"button_go"});
+    EXPECT_FALSE(time->isEnabled());
+
+    make_change(tab, {"combo_4_7", "Port C"});
+    make_change(tab, {"combo_12_15", "Port A"});
+    make_change(tab, {"button_set_group"});
+    EXPECT_TRUE(time->isEnabled()) << "the group doesn't serve this channel";
+    EXPECT_EQ(bench.next_request(relays, "set_group"), "ncna");
+    EXPECT_TRUE(bench.wait_for([&] { return pin->count() == 8; }));
+    EXPECT_EQ(pin->currentText(), "Pin 4");
+    EXPECT_FALSE(shows(3));
+    EXPECT_TRUE(shows(4));
+    EXPECT_TRUE(shows(15));
+    make_change(tab, {"button_switch_12"});
+    EXPECT_EQ(bench.next_request(relays, "set_selected_values"),
+              json({{"selection_mask", 0x1000}, {"value_mask", 0x1000}}));
+    bench.finish_calls();
+    EXPECT_EQ(tab->error_count(), 0) << "channels that aren't served are no failure";
+}
+
+TEST(ModuleGroup, ShowsAPortThatCantJoinAsOffButItsChannels) {
+    TabBench bench;
+    SimulatedDevice &inputs = bench.simulator.plug("industrial_digital_in_4", "abc");
+    inputs.set("get_group", "nndn");
+    inputs.set("get_available_for_group", 0b0001);
+    PluginBase *tab = bench.add("abc");
+    bench.finish_calls();
+    const auto *slot = tab->findChild<QComboBox *>("combo_8_11");
+    EXPECT_EQ(items(slot), QStringList("Off"));
+
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return slot->count() == 2; }));
+    EXPECT_EQ(slot->currentText(), "Off");
+    EXPECT_TRUE(tab->findChild<QWidget *>("label_value_8")->isVisibleTo(tab));
+    EXPECT_FALSE(tab->findChild<QWidget *>("label_value_0")->isVisibleTo(tab));
 }

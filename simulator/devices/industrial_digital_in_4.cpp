@@ -1,0 +1,14 @@
+#include "module_group.h"
+
+// Signals come and go at the inputs that the group serves.
+static const Behaviour industrial_digital_in_4("industrial_digital_in_4", [](SimulatedDevice &device) {
+    equip_module_group(device);
+    device.live("get_value", [&] {
+        int mask = 0;
+        for (int channel = 0; channel < 16; ++channel) {
+            if (is_served(device, channel) && wave(device, 4s, channel / 16.0) > 0)
+                mask |= 1 << channel;
+        }
+        return mask;
+    });
+});

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+// The lowest bits of a mask, bit 0 first.
+inline std::vector<bool> to_bits(uint32_t mask, int count) {
+    std::vector<bool> bits;
+    for (int i = 0; i < count; ++i)
+        bits.push_back(mask >> i & 1);
+    return bits;
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include "core/bits.h"
+#include "plugin_system/control_rows.h"
+#include "plugin_system/switched_outputs.h"
+
+// Up to four modules on one main board can be joined into a device with sixteen channels. Each of the group's slots
+// holds the port of a module, or 'n', and has four of the channels. Without a group the module has its own four.
+struct ModuleGroup {
+    using Ports = std::array<char, 4>;
+
+    std::function<int()> read_available; // a mask of the ports whose modules can join
+    std::function<Ports()> read;
+    std::function<void(const Ports &)> write;
+    bool available_changes; // otherwise it is read only once
+};
+
+template <class Dev> ModuleGroup module_group(const Dev &device, bool available_changes) {
+    return {[device] { return device.get_available_for_group(); }, [device] { return device.get_group(); },
+            [device](const ModuleGroup::Ports &ports) { device.set_group(ports); }, available_changes};
+}
+
+// The selectors of a module's group, and below them the channels that it serves.
+class GroupedChannels : public QObject {
+public:
+    using Listener = std::function<void(const std::vector<int> &served)>;
+
+    GroupedChannels(ControlRows &panel, const ModuleGroup &group);
+
+    void add(QWidget *picture, QWidget *value); // the next of sixteen channels
+    void on_read(Listener f) { on_read_ = std::move(f); }
+    void on_set(Listener f) { on_set_ = std::move(f); } // called once the new group is on its way to the device
+
+private:
+    void read();
+    void read_group();
+    void show(const ModuleGroup::Ports &ports);
+    void set();
+
+    PluginBase &tab_;
+    const ModuleGroup group_;
+    std::optional<int> available_;
+    std::array<QComboBox *, 4> selectors_;
+    std::array<QWidget *, 4> blocks_;
+    QPushButton *set_;
+    int channel_count_ = 0;
+    Listener on_read_, on_set_;
+};
+
+// Sixteen outputs with their monoflops.
+void build_grouped_outputs(ControlRows &panel, const ModuleGroup &group, const OutputDevice &device,
+                           const StatePicture::Files &pictures, const QString &monoflop_value_label);
+
+template <class Dev> OutputDevice grouped_outputs(const Dev &device) {
+    MonoflopPort monoflop = bitmask_monoflop(device);
+    monoflop.invalid_parameter_means_idle = true; // of a channel that the group doesn't serve
+    return {
+        .read = [device] { return to_bits(device.get_value(), 16); },
+        .write = [device](int channel, bool on) { device.set_selected_values(1 << channel, int(on) << channel); },
+        .monoflop = monoflop,
+    };
+}
