@@ -2,4 +2,4 @@
 
 #include "simulator/behaviour.h"
 
-static const Behaviour io16_v2("io16_v2", equip_io_channels);
+static const Behaviour io16_v2("io16_v2", [](SimulatedDevice &device) { equip_io_channels(device); });

@@ -83,7 +83,7 @@ void equip_digital_inputs(SimulatedDevice &device) {
     device.every("edges", 20ms, equip_edge_counters(device));
 }
 
-void equip_io_channels(SimulatedDevice &device) {
+void equip_io_channels(SimulatedDevice &device, bool configuring_ends_monoflop) {
     auto is_output = [&](int channel) { return device.get("get_configuration", channel)["direction"] == "o"; };
     auto write = [&device](int channel, bool level) { write_level(device, channel, level); };
     auto write_output = [=](int channel, bool level) {
@@ -92,6 +92,11 @@ void equip_io_channels(SimulatedDevice &device) {
     };
 
     equip_monoflops(device, write_output);
+    device.answer("get_monoflop", [=, &device](int channel) {
+        if (!is_output(channel))
+            throw Refusal{1};
+        return get_monoflop(device, channel);
+    });
     device.answer("set_value", [=, &device](const json &levels) {
         for (int channel = 0; channel < int(levels.size()); ++channel) {
             device.cancel(monoflop_timer(channel));
@@ -100,7 +105,8 @@ void equip_io_channels(SimulatedDevice &device) {
     });
     // The value of an input is its pull-up, which an open input reads.
     device.on("set_configuration", [=, &device](const json &configuration) {
-        device.cancel(monoflop_timer(configuration["channel"]));
+        if (configuring_ends_monoflop)
+            device.cancel(monoflop_timer(configuration["channel"]));
         write(configuration["channel"], configuration["value"]);
     });
     equip_level_callbacks(device, "input_value_callback_configuration", "INPUT_VALUE");

@@ -23,10 +23,7 @@ inline void equip_grouped_outputs(SimulatedDevice &device) {
     equip_module_group(device);
     equip_mask_monoflops(
         device,
-        [&](int channel, bool on) {
-            int mask = device.get("get_value");
-            device.store("get_value", on ? mask | 1 << channel : mask & ~(1 << channel));
-        },
+        [&](int channel, bool on) { device.store("get_value", with_bit(device.get("get_value"), channel, on)); },
         [&](int channel) { return is_served(device, channel); });
     auto end_monoflops = [&] {
         for (int channel = 0; channel < 16; ++channel)

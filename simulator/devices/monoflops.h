@@ -18,6 +18,13 @@ inline void run_monoflop(SimulatedDevice &device, int channel, bool value, const
     });
 }
 
+// The arguments are the channel, or nothing where there is only one.
+inline json get_monoflop(SimulatedDevice &device, const json &arguments) {
+    json monoflop = device.get("get_monoflop", arguments);
+    monoflop["time_remaining"] = device.remaining(monoflop_timer(arguments.is_number() ? arguments.get<int>() : 0));
+    return monoflop;
+}
+
 // Outputs that clients switch one by one, or for a time. "write" sets the output itself. Kinds differ in what they call
 // a channel and its value; a device with a single output has channel 0.
 inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, const std::string &channel = "channel",
@@ -28,11 +35,7 @@ inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, c
                          device.callback("CALLBACK_MONOFLOP_DONE", single ? json(value) : json{channel, value});
                      });
     });
-    device.answer("get_monoflop", [&device](const json &arguments) {
-        json monoflop = device.get("get_monoflop", arguments);
-        monoflop["time_remaining"] = device.remaining(monoflop_timer(arguments.is_number() ? arguments.get<int>() : 0));
-        return monoflop;
-    });
+    device.answer("get_monoflop", [&device](const json &arguments) { return get_monoflop(device, arguments); });
     if (!device.device_class().find_function("set_selected_" + value))
         return;
     device.on("set_selected_" + value, [=, &device](const json &request) {
@@ -50,27 +53,42 @@ inline void write_level(SimulatedDevice &device, int channel, bool level) {
     device.store("get_value", levels);
 }
 
-// Outputs that clients select by masks. Of a channel that is no output at present, nothing is told.
-inline void equip_mask_monoflops(SimulatedDevice &device, const WriteOutput &write,
-                                 std::function<bool(int channel)> is_output) {
+// Outputs that clients select by masks. "serves" tells whether the device has such a channel at present. With the infix
+// "port_" the functions also take a port, a for the channels 0 to 7 and b for the others.
+inline void equip_mask_monoflops(
+    SimulatedDevice &device, const WriteOutput &write,
+    std::function<bool(int channel)> serves = [](int) { return true; }, const std::string &infix = "") {
     auto select = [=](const json &request, auto f) {
-        for (int channel = 0; channel < 16; ++channel) {
-            if (request["selection_mask"].get<int>() >> channel & 1 && is_output(channel))
-                f(channel, request["value_mask"].get<int>() >> channel & 1);
+        const int first = infix.empty() || request["port"] == "a" ? 0 : 8;
+        for (int pin = 0; pin < 16; ++pin) {
+            if (request["selection_mask"].get<int>() >> pin & 1 && serves(first + pin))
+                f(first + pin, request["value_mask"].get<int>() >> pin & 1);
         }
     };
-    device.on("set_monoflop", [=, &device](const json &request) {
+    // Puts the port, if there is one, before the other values.
+    auto with_port = [=](int channel, json values) {
+        if (!infix.empty())
+            values.insert(values.begin(), channel < 8 ? "a" : "b");
+        return values;
+    };
+    auto get_pin = [=](int channel) { return infix.empty() ? channel : channel % 8; };
+
+    device.on("set_" + infix + "monoflop", [=, &device](const json &request) {
         select(request, [&](int channel, bool value) {
-            device.store("get_monoflop", {int(value) << channel, request["time"], 0}, channel);
-            run_monoflop(device, channel, value, request["time"], write, [&device](int channel, bool value) {
-                device.callback("CALLBACK_MONOFLOP_DONE", {1 << channel, int(value) << channel});
+            const int pin = get_pin(channel);
+            device.store("get_" + infix + "monoflop", {int(value) << pin, request["time"], 0},
+                         infix.empty() ? json(pin) : with_port(channel, json::array({pin})));
+            run_monoflop(device, channel, value, request["time"], write, [=, &device](int channel, bool value) {
+                device.callback("CALLBACK_MONOFLOP_DONE", with_port(channel, {1 << pin, int(value) << pin}));
             });
         });
     });
-    device.answer("get_monoflop", [=, &device](int channel) {
-        if (!is_output(channel))
+    device.answer("get_" + infix + "monoflop", [=, &device](const json &arguments) {
+        const int channel =
+            infix.empty() ? arguments.get<int>() : arguments["pin"].get<int>() + (arguments["port"] == "a" ? 0 : 8);
+        if (!serves(channel))
             throw Refusal{1};
-        json monoflop = device.get("get_monoflop", channel);
+        json monoflop = device.get("get_" + infix + "monoflop", arguments);
         monoflop["time_remaining"] = device.remaining(monoflop_timer(channel));
         return monoflop;
     });
@@ -80,4 +98,8 @@ inline void equip_mask_monoflops(SimulatedDevice &device, const WriteOutput &wri
             write(channel, value);
         });
     });
+}
+
+inline int with_bit(int mask, int bit, bool on) {
+    return on ? mask | 1 << bit : mask & ~(1 << bit);
 }

@@ -1,6 +1,6 @@
 #include "monoflop_editor.h"
 
-#include <QStackedWidget>
+#include "plugin_system/centered_row.h"
 
 MonoflopEditor::MonoflopEditor(Monoflop &monoflop, const std::vector<Monoflop::Channel> &channels)
     : QObject(&monoflop),
@@ -18,9 +18,9 @@ MonoflopEditor::MonoflopEditor(Monoflop &monoflop, const std::vector<Monoflop::C
     select({});
 }
 
-void MonoflopEditor::select(std::optional<int> channel) {
+void MonoflopEditor::select(std::optional<int> channel, bool is_output) {
     selected_ = channel;
-    go->setEnabled(channel.has_value());
+    go->setEnabled(channel && is_output);
     for (const Monoflop::Channel &candidate : channels_) {
         if (candidate.number != channel)
             continue;
@@ -32,23 +32,12 @@ void MonoflopEditor::select(std::optional<int> channel) {
 }
 
 QComboBox *add_monoflop_row(ControlRows &panel, MonoflopEditor &editor, const QString &value_label) {
-    auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
-    layout->addStretch();
-    const auto add = [layout](const QString &text, QWidget *control) {
-        auto *label = new QLabel(text);
-        label->setBuddy(control);
-        layout->addWidget(label);
-        layout->addWidget(control);
-        layout->addSpacing(12);
-    };
-    auto *channel = named(new QComboBox, "Monoflop");
-    add("Monoflop:", channel);
-    add(value_label, editor.values);
-    add("Time [ms]:", editor.times);
-    layout->addWidget(editor.go);
-    layout->addStretch();
-    panel.add_row(row);
+    auto *channel = new QComboBox;
+    auto *row = new CenteredRow(panel);
+    row->add("Monoflop:", named(channel, "Monoflop"));
+    row->add(value_label, editor.values);
+    row->add("Time [ms]:", editor.times);
+    row->add(editor.go);
 
     QObject::connect(channel, qOverload<int>(&QComboBox::currentIndexChanged), &editor, [&editor, channel](int index) {
         editor.select(index < 0 ? std::optional<int>() : channel->itemData(index).toInt());

@@ -1,19 +1,19 @@
 #pragma once
 
+#include <QStackedWidget>
+
 #include "plugin_system/control_rows.h"
 #include "plugin_system/monoflop.h"
-
-class QStackedWidget;
 
 // The inputs for the monoflops of many outputs, of which those of one show at a time. Tabs place the widgets.
 class MonoflopEditor : public QObject {
 public:
     MonoflopEditor(Monoflop &monoflop, const std::vector<Monoflop::Channel> &channels);
 
-    void select(std::optional<int> channel);
+    void select(std::optional<int> channel, bool is_output = true);
 
     QStackedWidget *const values, *const times;
-    QPushButton *const go; // is enabled while a channel is selected
+    QPushButton *const go; // is enabled while an output is selected
 
 private:
     const std::vector<Monoflop::Channel> channels_;

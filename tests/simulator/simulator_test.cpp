@@ -68,6 +68,9 @@ TEST(SimulatorProtocol, EveryFunctionOfEveryKindAnswersInItsForm) {
         simulator.plug(*kind, base58encode(++uid));
         for (auto functions : {kind->functions, kind->common_functions}) {
             for (const FunctionInfo &function : functions) {
+                if (kind->url_part.starts_with("io") && kind->url_part.ends_with("_v2") &&
+                    function.name == "get_monoflop")
+                    continue; // refused for channels that are inputs
                 Bytes answer = client.call(uid, function.id, Bytes(size_t(payload_size(function.request))));
                 ASSERT_EQ(answer.size(), size_t(8 + payload_size(function.response))) << function.name;
                 EXPECT_EQ(answer[7], 0) << function.name;
@@ -88,7 +91,8 @@ TEST(SimulatorProtocol, GettersReturnWhatSettersWrote) {
         simulator.plug(*kind, base58encode(++uid));
         for (const FunctionInfo &setter : kind->functions) {
             const FunctionInfo *getter = kind->find_function("get_" + std::string(setter.name.substr(4)));
-            bool only_outputs = kind->url_part.starts_with("io") && setter.name == "set_value";
+            bool only_outputs =
+                kind->url_part.starts_with("io") && (setter.name == "set_value" || setter.name == "set_port");
             bool hidden = setter.name.starts_with("set_wifi2") && setter.name.ends_with("password");
             if (!setter.name.starts_with("set_") || !getter || only_outputs || hidden ||
                 setter.name.ends_with("_low_level"))
