@@ -46,12 +46,12 @@ bool upload(const QuorbMaster &master, std::uint16_t first_slot, const std::stri
     for (std::size_t i = 0; i < chunks.size(); ++i) {
         progress("Saving Certificate...", double(i) / double(chunks.size()));
         std::this_thread::sleep_for(10ms); // the extension needs it to keep the one before
-        master.set_wifi_certificate(std::uint16_t(first_slot + i), chunks[i].data, chunks[i].data_length);
+        master.set_wifi_certificate(first_slot + i, chunks[i].data, chunks[i].data_length);
     }
     std::this_thread::sleep_for(100ms);
     for (std::size_t i = 0; i < chunks.size(); ++i) {
         progress("Verifying Certificate...", double(i) / double(chunks.size()));
-        if (master.get_wifi_certificate(std::uint16_t(first_slot + i)).data != chunks[i].data)
+        if (master.get_wifi_certificate(first_slot + i).data != chunks[i].data)
             return false;
     }
     return true;

@@ -53,6 +53,7 @@ static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) 
     panel.add_control({"Decibel:", decibel});
     auto *bar = new LevelBar(300, 1000);
     panel.add_control({{}, bar});
+    panel.next_control_row();
     tab.poll([device] { return device.get_decibel(); },
              [decibel, bar](int level) {
                  decibel->setText(fixed(level / 10.0, 1));
