@@ -4,6 +4,14 @@
 
 // A cable that joins transmitter and receiver: the device hears what it says. Text from elsewhere comes with
 // callback("CALLBACK_READ", "text").
+
+// What a device takes of a text that it is to send. It takes less after set(function, number of bytes).
+inline std::string accept_text(SimulatedDevice &device, const std::string &function, std::string text, size_t length) {
+    text.resize(std::min({text.size(), length, device.get(function).get<size_t>()}));
+    return text;
+}
+
+// For devices that write and read in chunks.
 inline void equip_serial_cable(SimulatedDevice &device) {
     struct Receiver {
         std::string waiting;  // not yet asked for
@@ -12,14 +20,16 @@ inline void equip_serial_cable(SimulatedDevice &device) {
     };
     auto receiver = std::make_shared<Receiver>();
 
-    device.on("write_low_level", [&device, receiver](const json &chunk) {
+    device.set("write_low_level", 60);
+    device.answer("write_low_level", [&device, receiver](const json &chunk) {
         size_t length = chunk["message_length"], offset = chunk["message_chunk_offset"];
-        std::string text = chunk["message_chunk_data"];
-        text.resize(std::min(text.size(), length - std::min(offset, length)));
-        if (device.get("is_read_callback_enabled") == true)
-            device.callback("CALLBACK_READ", text);
-        else
+        std::string text =
+            accept_text(device, "write_low_level", chunk["message_chunk_data"], length - std::min(offset, length));
+        if (device.get("is_read_callback_enabled") != true)
             receiver->waiting += text;
+        else if (!text.empty())
+            device.callback("CALLBACK_READ", text);
+        return text.size();
     });
     device.answer("read_low_level", [receiver](size_t wanted) {
         auto &[waiting, transfer, offset] = *receiver;
