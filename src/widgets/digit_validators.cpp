@@ -25,3 +25,8 @@ void DigitValidator::fixup(QString &text) const {
         digits.insert(digits.size() - in_last_group, QString(rules_.group_size - in_last_group, '0'));
     text = group_digits(digits, rules_.group_size);
 }
+
+QByteArray parse_hex(QString text) {
+    HexValidator().fixup(text);
+    return QByteArray::fromHex(text.toLatin1());
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 #include <QValidator>
 
@@ -29,6 +30,9 @@ public:
     explicit HexValidator(int max_bytes = -1, int digit_group_size = 2, QObject *parent = nullptr)
         : DigitValidator({"0123456789ABCDEF", 2 * max_bytes, digit_group_size, true, max_bytes == 0}, parent) {}
 };
+
+// What the user has written under a HexValidator, even if the last byte lacks a digit.
+QByteArray parse_hex(QString text);
 
 // Bits: "1010 01".
 class BinValidator : public DigitValidator {

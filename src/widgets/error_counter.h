@@ -1,0 +1,21 @@
+#pragma once
+
+#include "widgets/fixed_size_label.h"
+
+// Shows how many errors there were. Either a device tells it, or we count.
+class ErrorCounter : public FixedSizeLabel {
+public:
+    ErrorCounter() {
+        reserve({"00000"});
+        set_count(0);
+    }
+
+    void set_count(quint32 count) {
+        count_ = count;
+        setText(QString::number(count));
+    }
+    void increase() { set_count(count_ + 1); }
+
+private:
+    quint32 count_ = 0;
+};

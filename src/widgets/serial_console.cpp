@@ -1,0 +1,187 @@
+#include "widgets/serial_console.h"
+
+#include <utility>
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+#include "widgets/controls.h"
+#include "widgets/digit_validators.h"
+#include "widgets/hexedit_widget.h"
+
+namespace {
+
+constexpr int KEPT_LINES = 100'000; // a console may run for days
+// The view lays out a whole line whenever something is added to it. So that a fast line can't freeze the window, what
+// comes is gathered, and a line without an end goes on in the next.
+constexpr int GATHER_TEXT_FOR_MS = 20;
+constexpr int LONGEST_LINE = 10'000;
+
+QFont fixed_width_font() {
+    QFont font("Ubuntu Mono");
+    font.setStyleHint(QFont::Monospace); // where there is none of that name
+    return font;
+}
+
+bool is_line_break(char character) {
+    return character == '\n' || character == '\r';
+}
+
+QPlainTextEdit *make_text_view() {
+    auto *view = new QPlainTextEdit;
+    view->setObjectName("text_received");
+    view->setReadOnly(true);
+    view->setUndoRedoEnabled(false);
+    view->setMaximumBlockCount(KEPT_LINES);
+    view->setWordWrapMode(QTextOption::WrapAnywhere); // much faster than at words
+    view->setFont(fixed_width_font());
+    return view;
+}
+
+QComboBox *make_input(const SerialConsole::Limits &limits) {
+    auto *input = new QComboBox;
+    input->setEditable(true);
+    input->setCompleter(nullptr); // what is sent is what was typed, not a similar line from the history
+    input->setInsertPolicy(QComboBox::InsertAtBottom);
+    input->setMaxCount(limits.history);
+    input->lineEdit()->setMaxLength(limits.input);
+    input->addItem("");
+    input->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    input->setMinimumContentsLength(20);
+    return input;
+}
+
+// An item without data stands for what the user writes beside it.
+QComboBox *make_line_endings() {
+    auto *endings = new QComboBox;
+    endings->setObjectName("combo_line_ending");
+    endings->setToolTip("Line Ending");
+    endings->setAccessibleName("Line Ending");
+    endings->addItem("", QByteArray());
+    endings->addItem("\\n", QByteArray("\n"));
+    endings->addItem("\\r", QByteArray("\r"));
+    endings->addItem("\\r\\n", QByteArray("\r\n"));
+    endings->addItem("\\n\\r", QByteArray("\n\r"));
+    endings->addItem("\\0", QByteArray(1, '\0'));
+    endings->addItem("Hex:");
+    endings->setCurrentText("\\r\\n");
+    return endings;
+}
+
+QLineEdit *make_ending_in_hex(int max_digits) {
+    auto *ending = new QLineEdit;
+    ending->setObjectName("edit_line_ending");
+    ending->setAccessibleName("Line Ending in Hex");
+    ending->setValidator(new HexValidator(-1, 2, ending));
+    if (max_digits >= 0)
+        ending->setMaxLength(max_digits);
+    ending->setFixedWidth(ending->fontMetrics().horizontalAdvance("00 00 00 0"));
+    ending->setEnabled(false);
+    return ending;
+}
+
+void add_labelled(QBoxLayout *row, const QString &text, QWidget *control, int stretch = 0) {
+    auto *label = new QLabel(text);
+    label->setBuddy(named(control, text));
+    row->addWidget(label);
+    row->addWidget(control, stretch);
+}
+
+} // namespace
+
+SerialConsole::SerialConsole(const Limits &limits, QWidget *parent)
+    : QWidget(parent),
+      text_view_(make_text_view()),
+      hex_view_(new QHexeditWidget(fixed_width_font())),
+      input_(make_input(limits)),
+      line_ending_(make_line_endings()),
+      ending_in_hex_(make_ending_in_hex(limits.ending_digits)) {
+    auto *format = new QComboBox;
+    format->addItems({"ASCII", "Hex"});
+    auto *clear_button = named(new QPushButton("Clear Text"), "Clear Text");
+
+    auto *row = new QHBoxLayout;
+    add_labelled(row, "Input:", input_, 1);
+    row->addWidget(line_ending_);
+    row->addWidget(ending_in_hex_);
+    row->addSpacing(20);
+    add_labelled(row, "Show text as:", format);
+    row->addWidget(clear_button);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(text_view_, 1);
+    layout->addWidget(hex_view_, 1);
+    layout->addLayout(row);
+    hex_view_->hide();
+
+    // The combo box has put the line into its history before.
+    connect(input_->lineEdit(), &QLineEdit::returnPressed, this, &SerialConsole::enter);
+    connect(line_ending_, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            [this] { ending_in_hex_->setEnabled(!line_ending_->currentData().isValid()); });
+    connect(format, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int index) {
+        text_view_->setVisible(index == 0);
+        hex_view_->setVisible(index == 1);
+    });
+    connect(clear_button, &QPushButton::clicked, this, &SerialConsole::clear);
+    text_timer_.setSingleShot(true);
+    text_timer_.setInterval(GATHER_TEXT_FOR_MS);
+    connect(&text_timer_, &QTimer::timeout, this, &SerialConsole::show_waiting_text);
+}
+
+void SerialConsole::append(const QByteArray &received) {
+    hex_view_->appendData(received);
+    waiting_text_ += to_text(received);
+    if (!text_timer_.isActive())
+        text_timer_.start();
+}
+
+void SerialConsole::show_waiting_text() {
+    text_view_->moveCursor(QTextCursor::End);
+    if (text_view_->textCursor().positionInBlock() >= LONGEST_LINE)
+        waiting_text_.prepend('\n');
+    text_view_->insertPlainText(std::exchange(waiting_text_, {}));
+}
+
+void SerialConsole::clear() {
+    waiting_text_.clear();
+    text_view_->clear();
+    hex_view_->clear();
+}
+
+QString SerialConsole::to_text(QByteArray received) {
+    // The two halves of a line break may arrive one after the other.
+    if (!received.isEmpty() && is_line_break(received.at(0)) && is_line_break(last_received_) &&
+        received.at(0) != last_received_)
+        received.remove(0, 1);
+    last_received_ = received.isEmpty() ? char(0) : received.at(received.size() - 1);
+
+    received.replace("\n\r", "\n").replace("\r\n", "\n");
+    for (char &character : received) {
+        if (is_line_break(character))
+            character = '\n';
+        else if (character < 32 || character > 126)
+            character = '.';
+    }
+    return QString::fromLatin1(received);
+}
+
+void SerialConsole::enter() {
+    const QString input = input_->currentText();
+    input_->setCurrentIndex(0);
+    input_->clearEditText(); // a line that the full history didn't take leaves the index as it was
+    emit entered(input, input.toUtf8() + line_ending());
+}
+
+void SerialConsole::put_back(const QString &input) {
+    if (input_->currentText().isEmpty())
+        input_->setEditText(input);
+}
+
+QByteArray SerialConsole::line_ending() const {
+    const QVariant ending = line_ending_->currentData();
+    return ending.isValid() ? ending.toByteArray() : parse_hex(ending_in_hex_->text());
+}
