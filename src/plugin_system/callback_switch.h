@@ -1,0 +1,29 @@
+#pragma once
+
+#include "plugin_system/plugin_base.h"
+
+// A callback that a device sends only while it is enabled.
+struct CallbackSwitch {
+    std::function<bool()> is_enabled;
+    std::function<void()> enable, disable;
+};
+
+// Enables the callback while the tab runs, and leaves it as it was found.
+inline void enable_while_running(PluginBase &tab, const CallbackSwitch &callback) {
+    // Only the tab's calls touch it. They run in their order, so a tab that is left at once puts it right, too.
+    const auto was_disabled = std::make_shared<bool>(false);
+    const auto enable = [=] {
+        if (callback.is_enabled())
+            return;
+        *was_disabled = true;
+        callback.enable();
+    };
+    const auto restore = [=] {
+        if (!*was_disabled)
+            return;
+        callback.disable();
+        *was_disabled = false;
+    };
+    QObject::connect(&tab, &PluginBase::started, &tab, tab.queued(enable, OnFailure::count));
+    QObject::connect(&tab, &PluginBase::stopped, &tab, tab.queued(restore, OnFailure::count));
+}

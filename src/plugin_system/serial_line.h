@@ -1,0 +1,28 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include <QString>
+
+#include "plugin_system/callback_switch.h"
+
+class SerialConsole;
+
+// What tabs of serial modules have in common.
+
+// How a module sends.
+struct SerialOutput {
+    QString title;                                          // of message boxes
+    int max_bytes;                                          // of a line
+    std::function<size_t(const std::vector<char> &)> write; // may take less than it gets; returns how much it took
+};
+
+// Sends what the user has entered in the console. What can't be sent goes back there, and the user hears why.
+void send_line(PluginBase &tab, SerialConsole *console, const SerialOutput &output, const QString &input,
+               const QByteArray &line);
+
+template <class Dev> CallbackSwitch read_callback(const Dev &device) {
+    return {[=] { return device.is_read_callback_enabled(); }, [=] { device.enable_read_callback(); },
+            [=] { device.disable_read_callback(); }};
+}
