@@ -2,6 +2,6 @@
 
 #include "simulator/simulated_device.h"
 
-// A display of 128 x 64 pixels that tells what it shows. get("read_pixels") gives all pixels row by row; clients, too,
-// get the whole screen whatever window they ask for.
+// A display of 128 x 64 pixels that tells what it shows. "read_pixels" without a window is the whole screen, row by
+// row.
 void equip_pixel_display(SimulatedDevice &device);
