@@ -1,0 +1,6 @@
+#include "hand.h"
+
+static const Behaviour joystick("joystick", [](SimulatedDevice &device) {
+    equip_joystick(device);
+    equip_button(device);
+});

@@ -1,0 +1,15 @@
+#include "bindings/quorblet_rotary_encoder.h"
+#include "plugin_system/plugins/rotary_encoder/rotary_encoder_panel.h"
+
+namespace rotary_encoder {
+
+static void build(MeasuringPanel &panel, const QuorbletRotaryEncoder &device) {
+    KnobWidget *dial = build_rotary_encoder(panel, device);
+    const bool inverted = panel.tab.firmware_version() < Version{2, 0, 2}; // which the callbacks never were
+    panel.read_at_start([device] { return device.is_pressed(); },
+                        [dial, inverted](bool pressed) { dial->set_pressed(pressed != inverted); });
+}
+
+static const RegisterTab<MeasuringTab<QuorbletRotaryEncoder, build>> registered{"rotary_encoder"};
+
+} // namespace rotary_encoder
