@@ -1,0 +1,56 @@
+#pragma once
+
+#include <array>
+
+#include <QGridLayout>
+
+#include "plugin_system/control_rows.h"
+
+namespace multi_touch {
+
+using Inputs = std::array<bool, 13>; // electrodes 0 to 11 and proximity
+
+// A lamp for each input, which lights while it is touched, above the box that enables it.
+class InputGrid : public QWidget {
+public:
+    InputGrid();
+
+    void show_touched(const Inputs &touched);
+    QCheckBox *box(size_t input) const { return boxes_[input]; }
+
+private:
+    std::array<QLabel *, std::tuple_size_v<Inputs>> lamps_;
+    std::array<QCheckBox *, std::tuple_size_v<Inputs>> boxes_;
+};
+
+// Returns the grid, for what is touched.
+template <class Dev>
+InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access<Inputs> &enabled_inputs) {
+    auto *grid = new InputGrid;
+    panel.add_row(grid);
+    auto *enabled = new SettingsGroup<Inputs>(panel.tab, enabled_inputs, {}, {.write_back = WriteBack::each_change});
+    for (size_t input = 0; input < std::tuple_size_v<Inputs>; ++input)
+        enabled->add(
+            {}, [input](Inputs &inputs) -> bool & { return inputs[input]; }, grid->box(input));
+
+    auto *value = number(5, 201, 181);
+    auto *sensitivity = panel.add_settings(
+        access(device, &Dev::get_electrode_sensitivity, &Dev::set_electrode_sensitivity), {.when = WriteWhen::saved});
+    sensitivity->add("Electrode Sensitivity:", value);
+    const Control recalibrate = button("Recalibrate", [&tab = panel.tab, device, value] {
+        tab.queue(
+            [device, sensitivity = value->value()] {
+                device.set_electrode_sensitivity(sensitivity);
+                device.recalibrate();
+            },
+            Ignore{}, OnFailure::report);
+    });
+    panel.add_control(recalibrate);
+    panel.center_controls();
+    // Not with a sensitivity that is only the program's guess.
+    forbid(recalibrate.widget, sensitivity, true);
+    sensitivity->follow([=](int) { forbid(recalibrate.widget, sensitivity, false); });
+    return grid;
+}
+
+} // namespace multi_touch
