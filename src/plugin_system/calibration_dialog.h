@@ -23,6 +23,8 @@ public:
     void add_input(const QString &label, QWidget *control);
     QPushButton *add_step(const QString &text, std::function<void()> on_click = Ignore{});
     void add_close_button();
+    // For a control of something that was added: it can't be used during a call, either.
+    void lock_during_calls(QWidget *writer) { writers_.push_back(writer); }
 
     // Runs a call that calibrates. It may measure before it writes; if it then writes nothing, it returns why.
     template <class F, class R = Ignore> void write(F call, R on_written = {});
