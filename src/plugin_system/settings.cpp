@@ -61,11 +61,39 @@ void SettingsBase::read_failed() {
     });
 }
 
-void SettingsBase::take(WriteBack write_back) {
-    if (!std::exchange(known_, true)) {
-        for (QWidget *widget : widgets())
-            forbid(widget, this, false);
+void SettingsBase::set_known(bool known) {
+    known_ = known;
+    for (QWidget *widget : widgets())
+        forbid(widget, this, !known);
+}
+
+void SettingsBase::forget() {
+    if (gathering_.isActive()) {
+        gathering_.stop();
+        queue_write(Urgency::newest);
     }
+    reading_ = failed_ = false;
+    set_known(false);
+}
+
+void SettingsBase::keep_shown() {
+    reading_ = false;
+    set_known(true);
+    for (size_t i = 0; i < fields_.size(); ++i) {
+        if (const auto value = get_value(fields_[i].control))
+            set_field(i, *value);
+        fields_[i].shown.reset();
+    }
+}
+
+void SettingsBase::show_again() {
+    if (known_)
+        take(WriteBack::never);
+}
+
+void SettingsBase::take(WriteBack write_back) {
+    if (!known_)
+        set_known(true);
 
     std::vector<qint64> told(fields_.size());
     for (size_t i = 0; i < told.size(); ++i)
@@ -114,7 +142,8 @@ void SettingsBase::edited(size_t index) {
         return;
     field.shown = value;
     set_field(index, *value);
-    record_edited();
+    if (may_write())
+        record_edited();
 }
 
 void SettingsBase::record_edited() {

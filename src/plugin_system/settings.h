@@ -37,7 +37,8 @@ using Place = std::function<void(const QString &label, QWidget *control, const Q
 // All of a SettingsGroup that needs no Record.
 class SettingsBase : public QObject {
 public:
-    void read(); // as each start of the tab does
+    void read();       // as each start of the tab does
+    void show_again(); // after the limits of a control have changed
     std::vector<QWidget *> widgets() const;
     // For WriteWhen::saved: writes all values, and is enabled while there is something to save. The caller places it.
     QPushButton *save_button(const QString &text);
@@ -48,6 +49,8 @@ protected:
     void add_control(const QString &label, const ValueControl &control, const QString &unit);
     // Shows the record, which has come from the device.
     void take(WriteBack write_back);
+    void keep_shown(); // for values that nobody tells
+    void forget();
 
     virtual void queue_read() = 0; // ends in read_ended
     virtual qint64 get_field(size_t index) const = 0;
@@ -55,6 +58,7 @@ protected:
     enum class Urgency { each, newest };           // of what still waits to be written, all or only the newest
     virtual void queue_write(Urgency urgency) = 0; // ends in write_ended
     virtual void tell_listeners() = 0;
+    virtual bool may_write() const = 0;
 
     // Whether the answer is to be shown: not if the user has changed something meanwhile.
     bool read_ended();
@@ -72,6 +76,7 @@ private:
         std::optional<qint64> shown; // as filled from the device, or as edited last
     };
 
+    void set_known(bool known);
     void edited(size_t index);
     void save();
     void set_unsaved(bool unsaved);
@@ -122,6 +127,16 @@ public:
             label, [](Record &value) -> Record & { return value; }, control, unit);
     }
 
+    // From now on the controls are for something else, such as another output of the device. If that can't be read,
+    // they keep what they show, and each is written when its editing ends, changed or not.
+    void turn_to(Access<Record> access) {
+        forget();
+        access_ = std::move(access);
+        ++turn_;
+        waiting_.reset();
+        read();
+    }
+
     const Record &values() const { return record_; }
     // For what the user has changed without a control of the group. Does nothing until the values are known.
     template <class F> void edit(F change) {
@@ -149,6 +164,7 @@ public:
     }
     void on_written(Listener f) { on_written_.push_back(std::move(f)); } // gets what was sent without an error
     void write_back_if(Condition f) { write_back_if_ = std::move(f); }   // restricts options.write_back to some values
+    void write_if(Condition f) { write_if_ = std::move(f); } // an edit that makes others waits for one that mends them
 
 private:
     struct Accessor {
@@ -173,15 +189,21 @@ private:
     };
 
     void queue_read() override {
+        if (!access_.read)
+            return keep_shown();
         tab_.read_for(
             this, access_.read,
-            [this](const Record &record) {
-                if (!read_ended())
+            [this, turn = turn_](const Record &record) {
+                if (turn != turn_ || !read_ended())
                     return;
                 record_ = record;
                 take(write_back_if_ && !write_back_if_(record) ? WriteBack::never : options_.write_back);
             },
-            OnFailure::count, [this] { read_failed(); });
+            OnFailure::count,
+            [this, turn = turn_] {
+                if (turn == turn_)
+                    read_failed();
+            });
     }
 
     void queue_write(Urgency urgency) override {
@@ -211,11 +233,13 @@ private:
         for (const Listener &f : listeners_)
             f(record_);
     }
+    bool may_write() const override { return !write_if_ || write_if_(record_); }
 
-    const Access<Record> access_;
+    Access<Record> access_;
+    int turn_ = 0; // counts what the controls were for
     Record record_{};
     std::vector<Accessor> fields_;
     std::vector<Listener> listeners_, on_written_;
-    Condition write_back_if_;
+    Condition write_back_if_, write_if_;
     std::weak_ptr<Waiting> waiting_; // of the last write; gone once it has ended
 };
