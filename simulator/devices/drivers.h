@@ -14,6 +14,23 @@ inline double ramp(double velocity, double wanted, double acceleration, double d
     return velocity < wanted ? std::min(velocity + step, wanted) : std::max(velocity - step, wanted);
 }
 
+// What speeds up, runs and slows down so that it stops where it is to go.
+struct Travel {
+    double position = 0, velocity = 0;
+
+    // Tells whether it has arrived.
+    bool go_on(double target, double maximum, double acceleration, double deceleration, double seconds) {
+        const double way = target - position;
+        const double in_time = deceleration == 0 ? maximum : std::sqrt(2 * deceleration * std::abs(way)) + 1;
+        velocity = ramp(velocity, std::copysign(std::min(maximum, in_time), way), acceleration, deceleration, seconds);
+        const double before = std::exchange(position, position + velocity * seconds);
+        if (velocity == 0 || (target - before) * (target - position) > 0)
+            return false;
+        *this = {target, 0};
+        return true;
+    }
+};
+
 // Warns when one of the supplies falls below the minimum voltage. One that isn't connected has 0 V.
 inline void watch_supply(SimulatedDevice &device, const std::vector<std::string> &voltages) {
     const auto check = [&device, voltages] {

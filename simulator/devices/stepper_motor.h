@@ -13,7 +13,7 @@ public:
     }
     void full_brake() {
         drive(0);
-        velocity_ = 0;
+        travel_.velocity = 0;
     }
     void drive_to(int64_t position) {
         target_ = position;
@@ -21,7 +21,7 @@ public:
             arrive(position);
     }
     void set_position(int position) {
-        position_ = position;
+        travel_.position = position;
         full_brake();
     }
 
@@ -30,26 +30,23 @@ public:
         if (device_.get(enabled_) == false)
             return full_brake();
         const json ramping = device_.get("get_speed_ramping");
-        const double maximum = device_.get("get_max_velocity"), deceleration = ramping["deacceleration"];
-        double wanted = direction_ * maximum;
+        const double maximum = device_.get("get_max_velocity");
+        const double acceleration = ramping["acceleration"], deceleration = ramping["deacceleration"];
         if (target_) {
-            const double way = double(*target_) - position_;
-            const double in_time = deceleration == 0 ? maximum : std::sqrt(2 * deceleration * std::abs(way)) + 1;
-            wanted = std::copysign(std::min(maximum, in_time), way);
+            if (travel_.go_on(double(*target_), maximum, acceleration, deceleration, seconds))
+                arrive(*target_);
+            return;
         }
-        velocity_ = ramp(velocity_, wanted, ramping["acceleration"], deceleration, seconds);
-        const double before = std::exchange(position_, position_ + velocity_ * seconds);
-        if (target_ && velocity_ != 0 && (double(*target_) - before) * (double(*target_) - position_) <= 0)
-            arrive(*target_);
+        travel_.velocity = ramp(travel_.velocity, direction_ * maximum, acceleration, deceleration, seconds);
+        travel_.position += travel_.velocity * seconds;
     }
 
-    int velocity() const { return int(std::abs(velocity_)); }
-    int64_t position() const { return std::llround(position_); }
+    int velocity() const { return int(std::abs(travel_.velocity)); }
+    int64_t position() const { return std::llround(travel_.position); }
     int64_t remaining_steps() const { return target_ ? *target_ - position() : 0; }
 
 private:
     void arrive(int64_t target) {
-        position_ = double(target);
         full_brake();
         device_.callback("CALLBACK_POSITION_REACHED", target);
     }
@@ -58,7 +55,8 @@ private:
     const std::string enabled_; // getter
     std::optional<int64_t> target_;
     int direction_ = 0;
-    double velocity_ = 0, position_ = 0, last_ = 0;
+    Travel travel_;
+    double last_ = 0;
 };
 
 inline std::shared_ptr<StepperMotor> equip_stepper_motor(SimulatedDevice &device, const std::string &enabled) {

@@ -1,8 +1,7 @@
 #include "motor_panel.h"
 
-MotorPanel::MotorPanel(PluginBase &tab, SpeedoMeter *dial)
+MotorPanel::MotorPanel(PluginBase &tab, QWidget *dials)
     : tab(tab),
-      dial(dial),
       above_sliders(new QVBoxLayout),
       below_sliders(new QVBoxLayout),
       above_dial(new QFormLayout),
@@ -18,7 +17,7 @@ MotorPanel::MotorPanel(PluginBase &tab, SpeedoMeter *dial)
     left->addLayout(sliders_, 1);
     left->addLayout(below_sliders);
     values_and_dial_->addLayout(above_dial);
-    values_and_dial_->addWidget(dial, 1);
+    values_and_dial_->addWidget(dials, 1);
     right_->addLayout(values_and_dial_, 1);
     right_->addLayout(below_dial);
 
@@ -28,15 +27,15 @@ MotorPanel::MotorPanel(PluginBase &tab, SpeedoMeter *dial)
     columns_->addLayout(right_, 1);
 }
 
-void MotorPanel::add_pages(QWidget *pages) {
-    dial->set_minimum_radius(30);
-    values_and_dial_->setDirection(QBoxLayout::LeftToRight);
-    right_->addWidget(pages);
-    columns_->setStretch(0, 0); // the pages need the width
-}
-
 SliderSpinColumn *MotorPanel::add_slider(const QString &title, const SliderSpinOptions &options) {
     auto *slider = new SliderSpinColumn(title, options);
     sliders_->addWidget(slider);
     return slider;
+}
+
+void SpeedPanel::add_pages(QWidget *pages) {
+    dial->set_minimum_radius(30);
+    values_and_dial_->setDirection(QBoxLayout::LeftToRight);
+    right_->addWidget(pages);
+    columns_->setStretch(0, 0); // the pages need the width
 }

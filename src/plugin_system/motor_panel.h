@@ -8,19 +8,16 @@
 #include "widgets/fixed_size_label.h"
 #include "widgets/speedo_meter.h"
 
-// The tab of a motor's driver: on the left what drives the motor, on the right what it does. Everything that the tab
-// polls has threads of its own, so that no command waits behind a read of a slow device.
+// The tab of a driver for motors: on the left what drives them, on the right what they do, which dials show. Everything
+// that the tab polls has threads of its own, so that no command waits behind a read of a slow device.
 class MotorPanel : public QWidget {
 public:
-    MotorPanel(PluginBase &tab, SpeedoMeter *dial);
+    MotorPanel(PluginBase &tab, QWidget *dials);
 
     PluginBase &tab;
-    SpeedoMeter *const dial;
     QVBoxLayout *const above_sliders, *const below_sliders;
     QFormLayout *const above_dial, *const below_dial;
 
-    // More about the motor, below all values. A smaller dial then stands beside them.
-    void add_pages(QWidget *pages);
     SliderSpinColumn *add_slider(const QString &title, const SliderSpinOptions &options);
 
     // For controls that have their place. A failure is ignored: the control keeps what the user has set.
@@ -52,8 +49,19 @@ public:
             std::move(getter), [label, make_text](const auto &value) { label->setText(make_text(value)); }, period_ms);
     }
 
-private:
+protected:
     QHBoxLayout *const columns_, *const sliders_;
     QBoxLayout *const values_and_dial_;
     QVBoxLayout *const right_;
+};
+
+// For one motor, of which the velocity matters most.
+class SpeedPanel : public MotorPanel {
+public:
+    SpeedPanel(PluginBase &tab, SpeedoMeter *dial) : MotorPanel(tab, dial), dial(dial) {}
+
+    SpeedoMeter *const dial;
+
+    // More about the motor, below all values. A smaller dial then stands beside them.
+    void add_pages(QWidget *pages);
 };

@@ -5,7 +5,7 @@
 #include <QRadioButton>
 
 DcDrivePanel::DcDrivePanel(PluginBase &tab)
-    : MotorPanel(tab, new SpeedoMeter({{32767, 5000}}, "Forward", "Backward")),
+    : SpeedPanel(tab, new SpeedoMeter({{32767, 5000}}, "Forward", "Backward")),
       message(new OnceMessage(this)),
       velocity_(new FixedSizeLabel("0 (0%)")) {}
 

@@ -13,7 +13,7 @@ struct DcDriver {
 };
 
 // The tab of a driver for a DC motor. Its velocity is a duty cycle: 32767 is full speed forward.
-class DcDrivePanel : public MotorPanel {
+class DcDrivePanel : public SpeedPanel {
 public:
     explicit DcDrivePanel(PluginBase &tab);
 

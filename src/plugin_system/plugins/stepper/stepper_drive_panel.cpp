@@ -3,7 +3,7 @@
 #include <climits>
 
 StepperDrivePanel::StepperDrivePanel(PluginBase &tab)
-    : MotorPanel(tab, new SpeedoMeter({{5000, 500}, {65535, 10000}})),
+    : SpeedPanel(tab, new SpeedoMeter({{5000, 500}, {65535, 10000}})),
       below_commands(new QFormLayout),
       message_(new OnceMessage(this)) {}
 

@@ -15,7 +15,7 @@ struct StepperDriver {
 };
 
 // The tab of a driver for a stepper motor. A move to a position has to end, or be stopped, before the next command.
-class StepperDrivePanel : public MotorPanel {
+class StepperDrivePanel : public SpeedPanel {
 public:
     explicit StepperDrivePanel(PluginBase &tab);
 
