@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include <QGridLayout>
+
+#include "plugin_system/plugins/servo/color_bar.h"
+#include "widgets/fixed_size_label.h"
+#include "widgets/knob_widget.h"
+
+namespace servo {
+
+// Shows where a servo stands.
+class PositionKnob : public KnobWidget {
+public:
+    PositionKnob();
+
+    void set_degrees(int minimum, int maximum); // of its range, in °/100
+};
+
+// What the outputs for servos do, one in each row.
+class ServoStatusGrid : public QWidget {
+public:
+    ServoStatusGrid();
+
+    void add_outputs(int count, const QString &level); // level names the last column
+
+    int count() const { return int(rows_.size()); }
+    PositionKnob *knob(int output) const { return rows_[size_t(output)].position; }
+    void show_enabled(int output, bool enabled);
+    // The position is in °/100, velocity and level are in percent.
+    void show_values(int output, int position, int velocity, int level);
+
+private:
+    struct Row {
+        QLabel *enabled;
+        PositionKnob *position;
+        ColorBar *velocity, *level;
+    };
+
+    QGridLayout *const layout_;
+    std::vector<Row> rows_;
+};
+
+} // namespace servo
