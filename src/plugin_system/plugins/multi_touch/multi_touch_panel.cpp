@@ -1,5 +1,7 @@
 #include "multi_touch_panel.h"
 
+#include "widgets/utilities.h"
+
 namespace multi_touch {
 
 InputGrid::InputGrid() {
@@ -26,8 +28,8 @@ InputGrid::InputGrid() {
 
 void InputGrid::show_touched(const Inputs &touched) {
     for (size_t input = 0; input < lamps_.size(); ++input)
-        lamps_[input]->setStyleSheet(touched[input] ? "QLabel { background-color : green; }"
-                                                    : "QLabel { background-color : black; }");
+        set_style(lamps_[input],
+                  touched[input] ? "QLabel { background-color : green; }" : "QLabel { background-color : black; }");
 }
 
 } // namespace multi_touch
