@@ -4,8 +4,8 @@
 #include <vector>
 
 // The lowest bits of a mask, bit 0 first.
-inline std::vector<bool> to_bits(uint32_t mask, int count) {
-    std::vector<bool> bits;
+template <class T = bool> std::vector<T> to_bits(uint32_t mask, int count) {
+    std::vector<T> bits;
     for (int i = 0; i < count; ++i)
         bits.push_back(mask >> i & 1);
     return bits;

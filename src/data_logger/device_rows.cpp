@@ -20,13 +20,6 @@ std::string record_text(const std::string &type_name, const Device &device, int 
     return type_name + "(" + text + ")";
 }
 
-std::vector<int> bits(unsigned value, int count) {
-    std::vector<int> bits;
-    for (int i = 0; i < count; ++i)
-        bits.push_back(value >> i & 1);
-    return bits;
-}
-
 std::string numbered(const std::string &pattern, int number) {
     std::string text = pattern;
     return text.replace(text.find("{}"), 2, std::to_string(number));

@@ -7,6 +7,7 @@
 #include <tuple>
 
 #include "bindings/ip_connection.h"
+#include "core/bits.h"
 #include "core/latin1.h"
 #include "data_logger/device_specs.h"
 
@@ -67,9 +68,6 @@ template <class T> std::vector<std::string> raw_texts(const T &result) {
 // those of the function's response.
 std::string record_text(const std::string &type_name, const Device &device, int function_id,
                         const std::vector<std::string> &texts);
-
-// Bit 0 comes first.
-std::vector<int> bits(unsigned value, int count);
 
 // Rows that fit only kinds of class D.
 template <class D, class Row> struct Rows {

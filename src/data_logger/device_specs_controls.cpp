@@ -108,7 +108,7 @@ std::vector<KindSpec> control_specs() {
             chip_temperature(),
         }),
         multi_touch<QuorbletMultiTouch>(
-            [](const QuorbletMultiTouch &device) { return bits(device.get_touch_state(), 13); },
+            [](const QuorbletMultiTouch &device) { return to_bits<int>(device.get_touch_state(), 13); },
             [](const QuorbletMultiTouch &device, const Electrodes &enabled) {
                 device.set_electrode_config(electrode_mask(enabled));
             }),

@@ -23,7 +23,7 @@ template <class D> static Values<D> edge_counts(const std::string &pin, int coun
 // The first generation has one number for all pins, and addresses most of them by a mask.
 
 template <class D> static Values<D> pin_values() {
-    auto get = [](const D &device) { return bits(device.get_value(), 4); };
+    auto get = [](const D &device) { return to_bits<int>(device.get_value(), 4); };
     return value("Value", get, numbered_subvalues("Pin {}", 4));
 }
 
@@ -49,7 +49,7 @@ static KindSpec io4() {
 }
 
 static Values<QuorbletIO16> port_value(const char *name, char port) {
-    auto get = [port](const QuorbletIO16 &device) { return bits(device.get_port(port), 8); };
+    auto get = [port](const QuorbletIO16 &device) { return to_bits<int>(device.get_port(port), 8); };
     return value(name, get, numbered_subvalues("Pin {}", 8));
 }
 
@@ -132,7 +132,8 @@ std::vector<KindSpec> io_specs() {
         relays<QuorbletIndustrialDualACRelay>("State", 2),
         relays<QuorbletIndustrialDualRelay>("State", 2),
         kind<QuorbletIndustrialQuadRelay>({
-            value("State", [](const QuorbletIndustrialQuadRelay &device) { return bits(device.get_value(), 4); },
+            value("State",
+                  [](const QuorbletIndustrialQuadRelay &device) { return to_bits<int>(device.get_value(), 4); },
                   {"Relay1", "Relay2", "Relay3", "Relay4"}),
         }),
         relays<QuorbletIndustrialQuadRelayV2>("Value", 4),
