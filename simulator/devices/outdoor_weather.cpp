@@ -15,31 +15,42 @@ double get_outdoor_temperature(const SimulatedDevice &device) { // °C
 }
 
 // sort is "station" or "sensor". Each turns up when it is first heard.
-void receive(SimulatedDevice &device, const std::string &sort, std::vector<Transmitter> transmitters,
+void receive(SimulatedDevice &device, const std::string &sort, const std::vector<Transmitter> &all,
              json (*measure)(SimulatedDevice &, int identifier)) {
-    device.every(sort, 200ms, [&device, sort, transmitters, measure, start = device.seconds()]() mutable {
-        const double now = device.seconds() - start;
-        json identifiers = json::array();
-        for (Transmitter &transmitter : transmitters) {
-            if (now >= transmitter.next) {
-                transmitter.next += transmitter.interval;
-                transmitter.heard = now;
-                transmitter.data = measure(device, transmitter.identifier);
-                if (device.get("get_" + sort + "_callback_configuration") == true) {
-                    json values = transmitter.data;
-                    values.insert(values.begin(), transmitter.identifier);
-                    device.callback(sort == "station" ? "CALLBACK_STATION_DATA" : "CALLBACK_SENSOR_DATA", values);
-                }
-            }
-            if (transmitter.data.is_null())
+    const auto transmitters = std::make_shared<std::vector<Transmitter>>(all);
+    device.every(sort, 200ms, [&device, sort, transmitters, measure, start = device.seconds()] {
+        const double now = device.seconds();
+        for (Transmitter &transmitter : *transmitters) {
+            if (now - start < transmitter.next)
                 continue;
-            identifiers.push_back(transmitter.identifier);
-            json values = transmitter.data;
-            values.push_back(int(now - transmitter.heard));
-            device.set("get_" + sort + "_data", values, transmitter.identifier);
+            transmitter.next += transmitter.interval;
+            transmitter.heard = now;
+            transmitter.data = measure(device, transmitter.identifier);
+            if (device.get("get_" + sort + "_callback_configuration") == true) {
+                json values = transmitter.data;
+                values.insert(values.begin(), transmitter.identifier);
+                device.callback(sort == "station" ? "CALLBACK_STATION_DATA" : "CALLBACK_SENSOR_DATA", values);
+            }
         }
-        if (device.get("get_" + sort + "_identifiers") != identifiers)
-            device.set("get_" + sort + "_identifiers", identifiers);
+    });
+    device.live("get_" + sort + "_identifiers", [transmitters] {
+        json identifiers = json::array();
+        for (const Transmitter &transmitter : *transmitters) {
+            if (!transmitter.data.is_null())
+                identifiers.push_back(transmitter.identifier);
+        }
+        return identifiers;
+    });
+    const json nothing = sort == "station" ? json{0, 0, 0, 0, 0, 0, false, 0} : json{0, 0, 0};
+    device.live("get_" + sort + "_data", [&device, transmitters, nothing](const json &identifier) {
+        for (const Transmitter &transmitter : *transmitters) {
+            if (transmitter.identifier != identifier || transmitter.data.is_null())
+                continue;
+            json values = transmitter.data;
+            values.push_back(int(device.seconds() - transmitter.heard));
+            return values;
+        }
+        return nothing;
     });
 }
 

@@ -99,6 +99,8 @@ TEST_F(LaserRangeFinder, TheNewSensorShowsAVelocityAtAFixedFrequency) {
         auto *frequency = tab->findChild<QSpinBox *>("spin_frequency_hz");
         EXPECT_FALSE(frequency->isEnabled());
         EXPECT_FALSE(tab->findChild<QSpinBox *>("spin_threshold")->isEnabled());
+        const auto *automatic = tab->findChild<QCheckBox *>("check_automatic_frequency_disable_for_velocity");
+        ASSERT_TRUE(bench.wait_for([&] { return automatic->isEnabled(); }));
         make_change(tab, {"check_automatic_frequency_disable_for_velocity", false});
         expect_visible(all);
         EXPECT_TRUE(frequency->isEnabled());

@@ -68,9 +68,10 @@ TEST(SimulatorProtocol, EveryFunctionOfEveryKindAnswersInItsForm) {
         simulator.plug(*kind, base58encode(++uid));
         for (auto functions : {kind->functions, kind->common_functions}) {
             for (const FunctionInfo &function : functions) {
-                if (kind->url_part.starts_with("io") && kind->url_part.ends_with("_v2") &&
-                    function.name == "get_monoflop")
-                    continue; // refused for channels that are inputs
+                if (function.name == "set_date_time" || // refused for the 0th of a month
+                    (kind->url_part.starts_with("io") && kind->url_part.ends_with("_v2") &&
+                     function.name == "get_monoflop")) // refused for channels that are inputs
+                    continue;
                 Bytes answer = client.call(uid, function.id, Bytes(size_t(payload_size(function.request))));
                 ASSERT_EQ(answer.size(), size_t(8 + payload_size(function.response))) << function.name;
                 EXPECT_EQ(answer[7], 0) << function.name;
@@ -94,7 +95,9 @@ TEST(SimulatorProtocol, GettersReturnWhatSettersWrote) {
             bool only_outputs =
                 kind->url_part.starts_with("io") && (setter.name == "set_value" || setter.name == "set_port");
             bool hidden = setter.name.starts_with("set_wifi2") && setter.name.ends_with("password");
-            if (!setter.name.starts_with("set_") || !getter || only_outputs || hidden ||
+            // The pattern is no channel that there is, and no date.
+            bool limited = setter.name == "set_counter" || setter.name == "set_date_time";
+            if (!setter.name.starts_with("set_") || !getter || only_outputs || hidden || limited ||
                 setter.name.ends_with("_low_level"))
                 continue;
             Bytes arguments = make_pattern(getter->request), values = make_pattern(getter->response);
@@ -115,11 +118,12 @@ TEST_F(SimulatorTest, ClientsReadWhatTestsSetAndTestsReadWhatClientsDo) {
     simulator.plug<QuorbMaster>("6abc");
     auto &color = simulator.plug<QuorbletColorV2>("xyz", {.parent = "6abc", .position = 'b', .firmware = {2, 0, 3}});
     color.set("get_illuminance", 1234);
-    color.set("get_color", {{"r", 1}, {"c", 4}});
+    color.set("get_color", {1, 2, 3, 3});
+    color.set("get_color", {{"c", 4}});
 
     QuorbletColorV2 device("xyz", connection);
     EXPECT_EQ(device.get_illuminance(), 1234u);
-    EXPECT_EQ(device.get_color(), (QuorbletColorV2::Color{1, 0, 0, 4}));
+    EXPECT_EQ(device.get_color(), (QuorbletColorV2::Color{1, 2, 3, 4}));
     Identity identity = device.get_identity();
     EXPECT_EQ(identity, (Identity{"xyz", "6abc", 'b', {1, 0, 0}, {2, 0, 3}, QuorbletColorV2::DEVICE_IDENTIFIER}));
 
@@ -337,8 +341,13 @@ TEST_F(SimulatorTest, StreamsMoveInChunks) {
     sound.callback("CALLBACK_SPECTRUM", spectrum);
     EXPECT_EQ(std::get<0>(spectra->take()), spectrum);
 
-    simulator.plug<QuorbletEnergyMonitor>("E1");
-    EXPECT_THAT(QuorbletEnergyMonitor("E1", connection).get_waveform(), IsEmpty());
+    auto &energy = simulator.plug<QuorbletEnergyMonitor>("E1");
+    QuorbletEnergyMonitor energy_monitor("E1", connection);
+    const auto waveform = energy_monitor.get_waveform();
+    EXPECT_THAT(waveform, SizeIs(1536));
+    EXPECT_NE(energy_monitor.get_waveform(), waveform) << "each reading gets a new one";
+    energy.set("get_waveform", json::array());
+    EXPECT_THAT(energy_monitor.get_waveform(), IsEmpty());
 }
 
 TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
