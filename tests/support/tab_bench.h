@@ -39,11 +39,16 @@ public:
         async_stop_thread();
     }
 
-    // Creates the tab of a plugged device, docks it and starts it.
+    // Creates the tab of a plugged device, docks it and starts it. A module with a co-processor first has to tell that
+    // its firmware runs.
     PluginBase *open(const std::string &uid) {
         PluginBase *tab = add(uid);
         tabs.setCurrentWidget(tab->device_info()->tab_window);
+        bool started = false;
+        const auto connection = QObject::connect(tab, &PluginBase::started, &tabs, [&] { started = true; });
         tab->start_plugin();
+        wait_for([&] { return started; });
+        QObject::disconnect(connection);
         return tab;
     }
 
