@@ -388,7 +388,7 @@ Bytes SimulatedDevice::move_chunk(const FunctionInfo &function, const Bytes &req
     json chunk = payload_to_json(get_answer(function, request), function.response);
     std::function<json()> source;
     if (auto found = sources_.find(get_stream_name(function)); found != sources_.end())
-        source = [&] { return found->second(payload_to_json(request, function.request)); };
+        source = [&, &compute = found->second] { return compute(payload_to_json(request, function.request)); };
     streams_.read(function, request, source, chunk);
     return to_bytes(json_to_payload(chunk, function.response));
 }
