@@ -310,8 +310,10 @@ void ThermalImaging::stop() {
 void ThermalImaging::start_stream() {
     streaming_ = true;
     frame_rate_.clear();
-    on_image(device.CALLBACK_HIGH_CONTRAST_IMAGE, &Picture::show_high_contrast_image);
-    on_image(device.CALLBACK_TEMPERATURE_IMAGE, &Picture::show_temperature_image);
+    on_image(device.CALLBACK_HIGH_CONTRAST_IMAGE,
+             [this](const std::vector<uint8_t> &image) { picture_->show_high_contrast_image(image); });
+    on_image(device.CALLBACK_TEMPERATURE_IMAGE,
+             [this](const std::vector<uint16_t> &image) { picture_->show_temperature_image(image); });
     read_image_transfer_config();
 }
 
@@ -351,7 +353,7 @@ void ThermalImaging::on_image(Callback<std::optional<std::vector<Pixel>>> callba
         fps_->setText(frame_rate_.add(std::chrono::steady_clock::now()));
         if (!image || image->size() != IMAGE_WIDTH * IMAGE_HEIGHT)
             return; // a part was lost
-        (picture_->*show)(*image);
+        show(*image);
         read_statistics();
     });
 }
