@@ -2,6 +2,7 @@
 
 #include "core/latin1.h"
 #include "widgets/latin1_edit.h"
+#include "widgets/number_choice.h"
 
 namespace oled {
 
@@ -15,13 +16,6 @@ SliderSpin *display_slider(int minimum, int maximum) {
 }
 
 namespace {
-
-QComboBox *choice_below(int count) {
-    QStringList numbers;
-    for (int i = 0; i < count; ++i)
-        numbers += QString::number(i);
-    return choice(numbers);
-}
 
 void add_text_line(ControlRows &rows, const PixelDisplay &display) {
     auto *line = choice_below(display.lines);
