@@ -26,13 +26,14 @@ void ColorButton::switch_off() {
 void ColorButton::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     const QColor color = on_ ? brightness_colors_.value(brightness_, background_color_) : background_color_;
+    const int line = hasFocus() ? 3 : 1;
     if (style_ == Style::rectangular) {
         painter.fillRect(rect(), color);
-        draw_rect(painter, 0, 0, width(), height(), 1, border_color_);
+        draw_rect(painter, 0, 0, width(), height(), line, border_color_);
     } else {
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(border_color_);
+        painter.setPen(QPen(border_color_, line));
         painter.setBrush(color);
-        painter.drawEllipse(1, 1, width() - 2, height() - 2);
+        painter.drawEllipse(rect().adjusted(line, line, -line, -line));
     }
 }
