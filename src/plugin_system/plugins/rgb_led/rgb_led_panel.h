@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QFormLayout>
+
+#include "plugin_system/confirmed_setter.h"
+#include "plugin_system/control_rows.h"
+
+namespace rgb_led {
+
+struct Color {
+    uint8_t r, g, b;
+};
+
+// Sets the colour of an LED: by its channels, by hue, saturation and lightness, or to one of eight.
+class RGBLEDPanel : public QWidget {
+public:
+    explicit RGBLEDPanel(PluginBase &tab);
+
+    PluginBase &tab;
+    QFormLayout *const above_pickers;
+
+    // The device confirms every colour while the tab runs.
+    void connect_led(const Access<Color> &color, int setter_id, OnFailure on_failure);
+
+private:
+    QWidget *make_presets();
+    void set_color(const QColor &color);
+    void set_hsl();
+    void show(const Color &color);
+
+    SliderSpinRow *red_, *green_, *blue_, *hue_, *saturation_, *lightness_;
+    QLabel *const swatch_;
+    SettingsGroup<Color> *color_ = nullptr;
+    bool setting_hsl_ = false; // then these controls stay as the user has set them
+};
+
+template <class Dev> void build_rgb_led(RGBLEDPanel &panel, const Dev &device) {
+    panel.connect_led({[device] {
+                           const auto [r, g, b] = device.get_rgb_value();
+                           return Color{r, g, b};
+                       },
+                       [device](const Color &color) { device.set_rgb_value(color.r, color.g, color.b); }},
+                      Dev::FUNCTION_SET_RGB_VALUE, OnFailure::report);
+}
+
+} // namespace rgb_led
