@@ -15,6 +15,7 @@ them, and a Master is added where one is missing.
 Commands come from standard input, one JSON object a line, and are answered by one:
   {"command": "set", "uid": "T1", "function": "get_temperature", "value": 2500}
   {"command": "get", "uid": "T1", "function": "get_temperature"}
+  {"command": "set", "uid": "M1", "function": "get_extension_type", "arguments": 0, "value": 5}
   {"command": "callback", "uid": "T1", "name": "CALLBACK_TEMPERATURE", "values": 2600}
   {"command": "plug", "kind": "temperature_v2", "uid": "T2", "parent": "M1", "position": "d"}
   {"command": "unplug", "uid": "T2"}
@@ -145,8 +146,8 @@ int main(int argc, char **argv) {
             kinds.assign(std::begin(DEFAULT_KINDS), std::end(DEFAULT_KINDS));
         for (std::string_view kind : kinds)
             builder.add(kind);
-        if (is_default) { // an RS485 and an Ethernet extension on top
-            simulator.devices().front()->set("get_extension_type", 2, 0);
+        if (is_default) { // a WIFI 2.0 and an Ethernet extension on top
+            simulator.devices().front()->set("get_extension_type", 5, 0);
             simulator.devices().front()->set("get_extension_type", 4, 1);
         }
         std::cerr << "Simulating " << simulator.devices().size() << " devices on port " << simulator.port()
