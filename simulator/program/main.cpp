@@ -1,16 +1,22 @@
 #include "bindings/uid.h"
+#include "simulator/samba_board.h"
 #include "simulator/simulator.h"
 
 #include <charconv>
 #include <iostream>
+#include <optional>
 
 namespace {
 
-constexpr std::string_view HELP = R"(Usage: quorbd-simulator [--port PORT] [KIND...]
+constexpr std::string_view HELP = R"(Usage: quorbd-simulator [--port PORT] [--samba-board CHIP] [KIND...]
 
 Stands in for the device daemon: clients find a stack of simulated devices on this port (4223 unless given). KINDs are
 names such as temperature_v2; without any there is a stack of a dozen kinds. Modules fill the ports of the boards before
 them, and a Master is added where one is missing.
+
+--samba-board adds a main board in its bootloader, whose firmware is written through a serial port. It prints what makes
+the viewer list this port: put that into the file serial_ports.ini beside the viewer. After a restart the board is in its
+bootloader again.
 
 Commands come from standard input, one JSON object a line, and are answered by one:
   {"command": "set", "uid": "T1", "function": "get_temperature", "value": 2500}
@@ -109,6 +115,12 @@ bool is_port(std::string_view text, int &port) {
     return error == std::errc() && end == text.end() && port >= 0 && port <= 65535;
 }
 
+void introduce(SambaBoard &board) {
+    const std::string name(board.use([](FlashChip &chip) { return chip.kind.name; }));
+    std::cerr << "[Simulated " << name << "]\nPath = " << board.port()
+              << "\nVendor = 03EB\nProduct = 6124\nDescription = Simulated " << name << std::endl;
+}
+
 void run_commands(Simulator &simulator) {
     for (std::string line; std::getline(std::cin, line);) {
         json answer;
@@ -128,12 +140,17 @@ int main(int argc, char **argv) {
     std::vector<std::string_view> arguments(argv + 1, argv + argc), kinds;
     try {
         int port = 4223;
+        std::optional<SambaBoard> board;
         for (size_t i = 0; i < arguments.size(); ++i) {
             if (arguments[i] == "--help") {
-                std::cout << HELP << "\nKinds:\n" << Simulator::list_kinds() << '\n';
+                std::cout << HELP << "\nKinds:\n"
+                          << Simulator::list_kinds() << "\n\nChips: " << FlashChip::list_kinds() << '\n';
                 return 0;
             }
-            if (arguments[i] != "--port")
+            if (arguments[i] == "--samba-board")
+                board.emplace(FlashChip::find_kind(++i < arguments.size() ? arguments[i] : ""),
+                              SambaBoard::Reset::returns);
+            else if (arguments[i] != "--port")
                 kinds.push_back(arguments[i]);
             else if (++i == arguments.size() || !is_port(arguments[i], port))
                 throw std::invalid_argument("--port needs a number up to 65535");
@@ -152,6 +169,8 @@ int main(int argc, char **argv) {
         }
         std::cerr << "Simulating " << simulator.devices().size() << " devices on port " << simulator.port()
                   << std::endl;
+        if (board)
+            introduce(*board);
         run_commands(simulator);
         std::this_thread::sleep_until(std::chrono::system_clock::time_point::max()); // without commands, until a signal
     } catch (const std::exception &error) {

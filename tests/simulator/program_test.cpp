@@ -1,6 +1,7 @@
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_temperature_v2.h"
 
+#include <QFile>
 #include <QProcess>
 #include <gtest/gtest.h>
 
@@ -31,6 +32,21 @@ TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
     EXPECT_EQ(command(R"({"command": "unplug", "uid": "b1"})"), R"({"error":"No device b1"})");
 
     connection.disconnect();
+    program.kill();
+    program.waitForFinished();
+}
+
+TEST(SimulatorProgram, AddsABoardInItsBootloader) {
+    QProcess program;
+    program.start(QUORBD_SIMULATOR, {"--port", "0", "--samba-board", "SAM4S4C"});
+    program.setReadChannel(QProcess::StandardError);
+    QByteArray line;
+    while (!line.startsWith("Path = ") && (program.canReadLine() || program.waitForReadyRead(10'000)))
+        line = program.readLine().trimmed();
+    QFile port(line.mid(7));
+    ASSERT_TRUE(port.open(QFile::ReadWrite | QFile::Unbuffered)) << line.toStdString();
+    port.write("T#");
+    EXPECT_EQ(port.read(3), "\n\r>");
     program.kill();
     program.waitForFinished();
 }
