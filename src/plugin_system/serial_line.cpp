@@ -1,7 +1,6 @@
 #include "plugin_system/serial_line.h"
 
 #include "plugin_system/main_window_services.h"
-#include "widgets/serial_console.h"
 
 // In a row, without the module taking a byte.
 constexpr int MAX_ATTEMPTS = 100;
@@ -35,7 +34,7 @@ void send_line(PluginBase &tab, SerialConsole *console, const SerialOutput &outp
         },
         [=](bool written) {
             if (written)
-                return;
+                return console->sent(input);
             console->put_back(input);
             show_error(output.title,
                        QString("Could not write line. Made no progress after %1 attempts.").arg(MAX_ATTEMPTS));

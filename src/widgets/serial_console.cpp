@@ -10,7 +10,6 @@
 #include <QPushButton>
 
 #include "widgets/controls.h"
-#include "widgets/digit_validators.h"
 #include "widgets/hexedit_widget.h"
 
 namespace {
@@ -42,13 +41,13 @@ QPlainTextEdit *make_text_view() {
     return view;
 }
 
-QComboBox *make_input(const SerialConsole::Limits &limits) {
+QComboBox *make_input(const SerialConsole::Options &options) {
     auto *input = new QComboBox;
     input->setEditable(true);
     input->setCompleter(nullptr); // what is sent is what was typed, not a similar line from the history
-    input->setInsertPolicy(QComboBox::InsertAtBottom);
-    input->setMaxCount(limits.history);
-    input->lineEdit()->setMaxLength(limits.input);
+    input->setInsertPolicy(options.takes_bytes ? QComboBox::NoInsert : QComboBox::InsertAtBottom);
+    input->setMaxCount(options.history);
+    input->lineEdit()->setMaxLength(options.input);
     input->addItem("");
     input->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     input->setMinimumContentsLength(20);
@@ -93,43 +92,65 @@ void add_labelled(QBoxLayout *row, const QString &text, QWidget *control, int st
 
 } // namespace
 
-SerialConsole::SerialConsole(const Limits &limits, QWidget *parent)
+SerialConsole::SerialConsole(const Options &options, QWidget *parent)
     : QWidget(parent),
+      options_(options),
+      controls_(new QWidget),
       text_view_(make_text_view()),
       hex_view_(new QHexeditWidget(fixed_width_font())),
-      input_(make_input(limits)),
+      input_(make_input(options)),
       line_ending_(make_line_endings()),
-      ending_in_hex_(make_ending_in_hex(limits.ending_digits)) {
-    auto *format = new QComboBox;
-    format->addItems({"ASCII", "Hex"});
-    auto *clear_button = named(new QPushButton("Clear Text"), "Clear Text");
-
-    auto *row = new QHBoxLayout;
-    add_labelled(row, "Input:", input_, 1);
-    row->addWidget(line_ending_);
-    row->addWidget(ending_in_hex_);
-    row->addSpacing(20);
-    add_labelled(row, "Show text as:", format);
-    row->addWidget(clear_button);
+      ending_in_hex_(make_ending_in_hex(options.ending_digits)) {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(text_view_, 1);
     layout->addWidget(hex_view_, 1);
-    layout->addLayout(row);
+    layout->addWidget(controls_);
     hex_view_->hide();
+    add_controls();
 
-    // The combo box has put the line into its history before.
+    // Where the combo box fills its history itself, it has put the line there before.
     connect(input_->lineEdit(), &QLineEdit::returnPressed, this, &SerialConsole::enter);
     connect(line_ending_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [this] { ending_in_hex_->setEnabled(!line_ending_->currentData().isValid()); });
-    connect(format, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int index) {
-        text_view_->setVisible(index == 0);
-        hex_view_->setVisible(index == 1);
-    });
-    connect(clear_button, &QPushButton::clicked, this, &SerialConsole::clear);
     text_timer_.setSingleShot(true);
     text_timer_.setInterval(GATHER_TEXT_FOR_MS);
     connect(&text_timer_, &QTimer::timeout, this, &SerialConsole::show_waiting_text);
+}
+
+void SerialConsole::add_controls() {
+    const auto make_button = [this](const QString &text, void (SerialConsole::*clicked)()) {
+        auto *button = named(new QPushButton(text), text);
+        connect(button, &QPushButton::clicked, this, clicked);
+        return button;
+    };
+    auto *row = new QHBoxLayout(controls_);
+    row->setContentsMargins(0, 0, 0, 0);
+    add_labelled(row, "Input:", input_, 1);
+    row->addWidget(line_ending_);
+    row->addWidget(ending_in_hex_);
+    if (options_.takes_bytes)
+        row->addWidget(make_button("Write Line", &SerialConsole::enter));
+    row->addSpacing(20);
+
+    auto *format = new QComboBox;
+    format->addItems({"ASCII", options_.takes_bytes ? "Raw (Hex Bytes)" : "Hex"});
+    add_labelled(row, options_.takes_bytes ? "Encoding:" : "Show text as:", format);
+    if (!options_.takes_bytes)
+        row->addWidget(make_button("Clear Text", &SerialConsole::clear));
+    connect(format, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int index) {
+        text_view_->setVisible(index == 0);
+        hex_view_->setVisible(index == 1);
+        if (options_.takes_bytes)
+            write_bytes(index == 1);
+    });
+}
+
+void SerialConsole::write_bytes(bool bytes) {
+    input_->clear(); // with its history
+    input_->setValidator(bytes ? &bytes_validator_ : nullptr);
+    line_ending_->setHidden(bytes);
+    ending_in_hex_->setHidden(bytes);
 }
 
 void SerialConsole::append(const QByteArray &received) {
@@ -171,9 +192,21 @@ QString SerialConsole::to_text(QByteArray received) {
 
 void SerialConsole::enter() {
     const QString input = input_->currentText();
-    input_->setCurrentIndex(0);
-    input_->clearEditText(); // a line that the full history didn't take leaves the index as it was
-    emit entered(input, input.toUtf8() + line_ending());
+    const QByteArray line = input_->validator() ? parse_hex(input) : input.toUtf8() + line_ending();
+    if (!options_.takes_bytes) {
+        input_->setCurrentIndex(0);
+        input_->clearEditText(); // a line that the full history didn't take leaves the index as it was
+    }
+    emit entered(input, line);
+}
+
+void SerialConsole::sent(const QString &input) {
+    if (!options_.takes_bytes)
+        return;
+    if (input_->findText(input) < 0)
+        input_->addItem(input);
+    if (input_->currentText() == input) // otherwise the user already writes another
+        input_->setCurrentIndex(input_->count() - 1);
 }
 
 void SerialConsole::put_back(const QString &input) {

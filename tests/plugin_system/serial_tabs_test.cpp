@@ -18,6 +18,10 @@ json rs232_configuration(int baudrate, int hardware_flowcontrol, int software_fl
             {"software_flowcontrol", software_flowcontrol}};
 }
 
+json rs485_configuration(int baudrate, int parity) {
+    return {{"baudrate", baudrate}, {"parity", parity}, {"stopbits", 2}, {"wordlength", 7}, {"duplex", 1}};
+}
+
 const TabCase CASES[] = {
     {"rs232",
      {{"get_configuration", rs232_configuration(5, 0, 1)}},
@@ -41,6 +45,25 @@ const TabCase CASES[] = {
        nullptr,
        {{"set_configuration",
          {{"baudrate", 100}, {"parity", 2}, {"stopbits", 2}, {"wordlength", 7}, {"flowcontrol", 2}}}}}}},
+    {"rs485",
+     {{"get_rs485_configuration", {9600, 2, 2, 7, 1}},
+      {"get_modbus_configuration", {17, 60'000}},
+      {"get_communication_led_config", 2},
+      {"get_error_led_config", 3}},
+     {"RS485", "9600", "Even", "2", "7", "Full-Duplex", "Overrun Error Count:", "Input:"},
+     {{"enable_read_callback", nullptr}, {"set_communication_led_config", 2}, {"set_error_led_config", 3}},
+     {{"spin_baudrate", 2'997'070},
+      {"button_save_configuration",
+       nullptr,
+       {{"set_rs485_configuration", rs485_configuration(2'997'070, 2)}, {"set_mode", 0}}},
+      {"combo_mode", "Modbus Slave RTU", {}, {"17", "Slave Device Failure:"}},
+      {"spin_slave_address", 247},
+      {"combo_parity", "Odd"},
+      {"button_save_configuration",
+       nullptr,
+       {{"set_rs485_configuration", rs485_configuration(2'997'070, 1)},
+        {"set_mode", 2},
+        {"set_modbus_configuration", {{"slave_address", 247}, {"master_request_timeout", 60'000}}}}}}},
 };
 
 struct SerialTab : TabBench {
@@ -55,6 +78,7 @@ struct SerialTab : TabBench {
     }
 
     void enter(const QString &line) {
+        input->lineEdit()->selectAll();
         input->lineEdit()->insert(line);
         QTest::keyClick(input, Qt::Key_Return);
     }
@@ -75,13 +99,16 @@ struct SerialTab : TabBench {
     QPlainTextEdit *text = nullptr;
 };
 
+const auto kind_name = [](const testing::TestParamInfo<const char *> &info) { return std::string(info.param); };
+
 class SerialTabs : public testing::TestWithParam<const char *> {};
+class RS232Tabs : public SerialTabs {};
 
 } // namespace
 
 INSTANTIATE_TEST_SUITE_P(Serial, TabCases, testing::ValuesIn(CASES), tab_case_name);
-INSTANTIATE_TEST_SUITE_P(Serial, SerialTabs, testing::Values("rs232", "rs232_v2"),
-                         [](const auto &info) { return std::string(info.param); });
+INSTANTIATE_TEST_SUITE_P(Serial, SerialTabs, testing::Values("rs232", "rs232_v2", "rs485"), kind_name);
+INSTANTIATE_TEST_SUITE_P(Serial, RS232Tabs, testing::Values("rs232", "rs232_v2"), kind_name);
 
 TEST(SerialConsole, ShowsOneBreakAfterEachLine) {
     const struct {
@@ -117,7 +144,7 @@ TEST(SerialConsole, BreaksALineWithoutAnEnd) {
     EXPECT_TRUE(TabBench::wait_for([&] { return text->toPlainText() == line + "\ny"; }));
 }
 
-TEST_P(SerialTabs, SendWhatWasTypedAndShowWhatComesBack) {
+TEST_P(RS232Tabs, SendWhatWasTypedAndShowWhatComesBack) {
     SerialTab bench(GetParam());
     bench.open();
     bench.enter("at");
@@ -251,4 +278,100 @@ TEST(RS232V2Tab, NotesBaudratesThatOnlyOneInterfaceHas) {
     EXPECT_TRUE(note->isHidden());
     make_change(bench.tab, {"spin_baudrate", 250'001});
     EXPECT_FALSE(note->isHidden());
+}
+
+TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
+    SerialTab bench("rs485");
+    bench.open();
+    const auto history = [&] {
+        QStringList lines;
+        for (int i = 0; i < bench.input->count(); ++i)
+            lines += bench.input->itemText(i);
+        return lines;
+    };
+    bench.enter("at");
+    EXPECT_TRUE(bench.shows("at\n"));
+    bench.finish_calls();
+    bench.input->setEditText("ok");
+    make_change(bench.tab, {"button_write_line"});
+    make_change(bench.tab, {"button_write_line"});
+    EXPECT_TRUE(bench.shows("at\nok\nok\n"));
+    bench.finish_calls();
+    EXPECT_EQ(history(), QStringList({"", "at", "ok"}));
+    EXPECT_EQ(bench.input->currentText(), "ok");
+
+    make_change(bench.tab, {"button_clear_history"});
+    make_change(bench.tab, {"combo_encoding", "Raw (Hex Bytes)"});
+    EXPECT_EQ(history(), QStringList());
+    bench.enter("xyz 00 7f a"); // no digits, so nothing gets into the field
+    bench.enter("00 7f a");
+    const auto *hex_view = bench.tab->findChild<QHexeditWidget *>();
+    EXPECT_TRUE(TabBench::wait_for([&] { return hex_view->allBytes() == QByteArray("\0\x7f\x0a", 3); }));
+    EXPECT_TRUE(hex_view->isVisible() && !bench.text->isVisible());
+    bench.finish_calls();
+    EXPECT_EQ(history(), QStringList({"00 7F 0A"}));
+}
+
+TEST(RS485Tab, WritesLinesOnlyInTheModeThatTheModuleHas) {
+    SerialTab bench("rs485");
+    bench.device.set("get_mode", 1);
+    bench.open();
+    make_change(bench.tab, {"combo_mode", "RS485"}); // not saved
+    bench.enter("hello");
+    EXPECT_EQ(bench.take_message(), "The Quorblet needs to be in RS485 mode to perform this operation");
+    EXPECT_EQ(bench.device.requests(bench.write).size(), 0);
+
+    make_change(bench.tab, {"button_save_configuration"});
+    bench.finish_calls();
+    make_change(bench.tab, {"button_write_line"});
+    EXPECT_TRUE(bench.shows("hello\n"));
+}
+
+TEST(RS485Tab, OffersToSaveAgainWhenTheModuleDoesNotTellItsMode) {
+    SerialTab bench("rs485");
+    bench.open();
+    auto *save = bench.tab->findChild<QPushButton *>("button_save_configuration");
+    make_change(bench.tab, {"combo_mode", "Modbus Master RTU"});
+    bench.device.misbehave({.error_code = 3}, "get_mode");
+    save->click();
+    EXPECT_FALSE(save->isEnabled());
+    EXPECT_EQ(bench.take_message(), "Could not set mode.");
+    EXPECT_TRUE(TabBench::wait_for([&] { return save->isEnabled(); }));
+}
+
+TEST(RS485Tab, ShowsWhatTheModuleMadeOfTheConfiguration) {
+    SerialTab bench("rs485");
+    bench.device.set("get_modbus_configuration", {17, 1'000});
+    bench.device.set("get_mode", 2);
+    bench.open();
+    make_change(bench.tab, {"spin_slave_address", 250}); // reserved
+    make_change(bench.tab, {"button_save_configuration"});
+    expect_shown(bench.tab, {"17"});
+}
+
+TEST(RS485Tab, ShowsOnlyWhatArrivesUntilTheModeIsKnown) {
+    SerialTab bench("rs485");
+    bench.device.misbehave({.error_code = 3}, "get_mode");
+    bench.open();
+    expect_shown(bench.tab, {"Querying...", "Stream Error Count:"});
+    EXPECT_FALSE(bench.input->isVisible());
+    EXPECT_FALSE(bench.tab->findChild<QLabel *>("label_checksum_errors")->isVisible());
+    bench.device.callback("CALLBACK_READ", "early");
+    EXPECT_TRUE(bench.shows("early"));
+    EXPECT_TRUE(bench.text->isVisible());
+
+    bench.device.misbehave({});
+    EXPECT_TRUE(TabBench::wait_for([&] { return bench.input->isVisible(); }));
+    EXPECT_EQ(bench.tab->findChild<QComboBox *>("combo_mode")->count(), 3);
+}
+
+TEST(RS485Tab, ShowsTheErrorsThatTheModuleHasCounted) {
+    SerialTab bench("rs485");
+    bench.device.set("get_error_count", {70'000, 3});
+    bench.device.set("get_modbus_common_error_count", {1, 2, 3, 4, 5, 6, 7});
+    bench.open();
+    EXPECT_TRUE(bench.shows_error("overrun_error_count", "70000"));
+    EXPECT_TRUE(bench.shows_error("parity_error_count", "3"));
+    EXPECT_TRUE(bench.shows_error("timeouts", "1"));
+    EXPECT_TRUE(bench.shows_error("slave_device_failure", "7"));
 }

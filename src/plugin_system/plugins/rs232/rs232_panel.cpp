@@ -9,9 +9,9 @@ static QLayout *layout_of(QWidget *widget) {
 RS232Panel::RS232Panel(PluginBase &tab, SerialConsole *console)
     : ControlRows(tab, layout_of(console)), console_(console) {}
 
-RS232Panel::RS232Panel(PluginBase &tab, const SerialConsole::Limits &limits, const SerialOutput &output,
+RS232Panel::RS232Panel(PluginBase &tab, const SerialConsole::Options &options, const SerialOutput &output,
                        const CallbackSwitch &read_callback)
-    : RS232Panel(tab, new SerialConsole(limits)) {
+    : RS232Panel(tab, new SerialConsole(options)) {
     connect(console_, &SerialConsole::entered, &tab, [=, this, &tab](const QString &input, const QByteArray &line) {
         send_line(tab, console_, output, input, line);
     });

@@ -3,8 +3,6 @@
 #include "bindings/quorblet_rs232_v2.h"
 #include "plugin_system/control_rows.h"
 #include "plugin_system/serial_line.h"
-#include "widgets/error_counter.h"
-#include "widgets/serial_console.h"
 
 // A console, and below it rows for the configuration of the line and its errors, as both generations show them.
 class RS232Panel : public ControlRows {
@@ -12,7 +10,7 @@ public:
     // Also says all that the first generation can be set to.
     using Configuration = QuorbletRS232V2::Configuration;
 
-    RS232Panel(PluginBase &tab, const SerialConsole::Limits &limits, const SerialOutput &output,
+    RS232Panel(PluginBase &tab, const SerialConsole::Options &options, const SerialOutput &output,
                const CallbackSwitch &read_callback);
 
     SerialConsole *console() const { return console_; }

@@ -33,13 +33,7 @@ public:
             overrun_errors->set_count(overrun);
             parity_errors->set_count(parity);
         });
-        ErrorCounter *stream_errors = panel->add_counter("Stream Error:");
-        on_callback(device.CALLBACK_READ, [=](const auto &text) {
-            if (text)
-                panel->console()->append({text->data(), int(text->size())});
-            else
-                stream_errors->increase();
-        });
+        show_received(*this, device, panel->console(), panel->add_counter("Stream Error:"));
     }
 
 private:

@@ -1,0 +1,211 @@
+#include "bindings/quorblet_rs485.h"
+#include "plugin_system/bus_leds.h"
+#include "plugin_system/control_rows.h"
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/serial_line.h"
+
+namespace rs485 {
+
+using Dev = QuorbletRS485;
+
+constexpr int MAX_BYTES = 65535; // of a line
+constexpr int UNKNOWN_MODE = -1;
+
+// What "Save Configuration" saves.
+struct Configuration : Dev::RS485Configuration, Dev::ModbusConfiguration {
+    uint8_t mode;
+};
+
+// The mode that the module has told last. The selected one differs from it until the configuration is saved. Only the
+// tab's background calls write it.
+using ConfiguredMode = std::shared_ptr<std::atomic<int>>;
+
+static Access<Configuration> configuration_access(PluginBase &tab, const Dev &device, const ConfiguredMode &mode) {
+    const auto read_mode = [=] { return uint8_t(*mode = device.get_mode()); };
+    const auto tell_failure = [context = QPointer<QObject>(&tab), title = tab.name()] {
+        deliver(context, [title] { show_error(title, "Could not set mode."); });
+    };
+    return {[=]() -> Configuration {
+                return {device.get_rs485_configuration(), device.get_modbus_configuration(), read_mode()};
+            },
+            [=](const Configuration &configuration) {
+                try {
+                    device.set_rs485_configuration(configuration.baudrate, configuration.parity, configuration.stopbits,
+                                                   configuration.wordlength, configuration.duplex);
+                    device.set_mode(configuration.mode);
+                    if (configuration.mode != Dev::MODE_RS485)
+                        device.set_modbus_configuration(configuration.slave_address,
+                                                        configuration.master_request_timeout);
+                    read_mode(); // the only one that the module answers
+                } catch (const Error &) {
+                    tell_failure();
+                    throw;
+                }
+            }};
+}
+
+// Each mode has its own view of what is on the line, and its own controls below. The configuration is always there.
+class Panel final : public ControlRows {
+public:
+    Panel(PluginBase &tab, const Dev &device) : Panel(tab, device, new QVBoxLayout) {}
+
+private:
+    Panel(PluginBase &tab, const Dev &device, QVBoxLayout *above);
+
+    void add_page(int mode, QWidget *view, QWidget *controls);
+    void add_configuration(const Dev &device);
+    QLayout *make_counters(const Dev &device);
+    void show_mode(int mode);
+    void clear();
+
+    struct Page {
+        int mode;
+        QWidget *view, *controls;
+    };
+
+    const ConfiguredMode configured_mode_ = std::make_shared<std::atomic<int>>(UNKNOWN_MODE);
+    SerialConsole *const console_;
+    QSpinBox *const slave_address_, *const request_timeout_;
+    QVBoxLayout *const views_;
+    QHBoxLayout *const controls_;
+    std::vector<Page> pages_;
+    std::vector<QWidget *> modbus_counters_; // with their labels
+};
+
+static QWidget *form_with(const QString &label, QWidget *control) {
+    auto *form = new QWidget;
+    add_row(form, label, control);
+    return form;
+}
+
+Panel::Panel(PluginBase &tab, const Dev &device, QVBoxLayout *above)
+    : ControlRows(tab, above),
+      console_(new SerialConsole({.input = 3 * MAX_BYTES, // two digits and a blank for each
+                                  .history = 65534,
+                                  .takes_bytes = true})),
+      slave_address_(number(1, 255, 1)),
+      request_timeout_(number(1, 60'000, 1)),
+      views_(new QVBoxLayout),
+      controls_(new QHBoxLayout) {
+    above->addLayout(views_, 1);
+    above->addLayout(controls_);
+    add_page(Dev::MODE_RS485, console_, console_->controls());
+    add_page(Dev::MODE_MODBUS_MASTER_RTU, new QWidget, form_with("Request Timeout [ms]:", request_timeout_));
+    add_page(Dev::MODE_MODBUS_SLAVE_RTU, new QWidget, form_with("Slave Address:", slave_address_));
+    above->addLayout(make_counters(device));
+    add_configuration(device);
+    show_mode(UNKNOWN_MODE);
+
+    const SerialOutput output{tab.name(), MAX_BYTES, [=](const auto &text) { return device.write(text); }};
+    connect(console_, &SerialConsole::entered, &tab, [=, this, &tab](const QString &input, const QByteArray &line) {
+        if (*configured_mode_ == Dev::MODE_RS485)
+            send_line(tab, console_, output, input, line);
+        else
+            show_error(tab.name(), "The Quorblet needs to be in RS485 mode to perform this operation");
+    });
+    enable_while_running(tab, read_callback(device));
+}
+
+void Panel::add_page(int mode, QWidget *view, QWidget *controls) {
+    pages_.push_back({mode, view, controls});
+    views_->addWidget(view, 1);
+    controls_->addWidget(controls, 1);
+}
+
+void Panel::add_configuration(const Dev &device) {
+    QComboBox *mode = choice({"RS485", "Modbus Master RTU", "Modbus Slave RTU"});
+    mode->insertItem(0, "Querying...", UNKNOWN_MODE);
+    mode->setCurrentIndex(0);
+    connect(mode, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            [=, this] { show_mode(mode->currentIndex() < 0 ? UNKNOWN_MODE : mode->currentData().toInt()); });
+
+    // Two of the controls stand on the page of their mode.
+    const auto place_rest = [place = place()](const QString &label, QWidget *control, const QString &unit) {
+        if (!control->parentWidget())
+            place(label, control, unit);
+    };
+    auto *configuration =
+        new SettingsGroup<Configuration>(tab, configuration_access(tab, device, configured_mode_), place_rest,
+                                         {.on_failure = OnFailure::count, .when = WriteWhen::saved});
+    configuration->add("Mode:", &Configuration::mode, mode)
+        ->add("Baudrate:", &Configuration::baudrate, number(100, 2'997'070, 115'200))
+        ->add("Parity:", &Configuration::parity, choice({"None", "Odd", "Even"}))
+        ->add("Stop Bits:", &Configuration::stopbits, number(1, 2, 1));
+    next_control_row();
+    configuration->add("Word Length:", &Configuration::wordlength, number(5, 8, 8))
+        ->add("Duplex:", &Configuration::duplex, choice({"Half-Duplex", "Full-Duplex"}))
+        ->add({}, &Configuration::slave_address, slave_address_)
+        ->add({}, &Configuration::master_request_timeout, request_timeout_);
+    add_control({{}, configuration->save_button("Save Configuration")});
+    configuration->follow([mode](const Configuration &) {
+        if (const int querying = mode->findData(UNKNOWN_MODE); querying >= 0)
+            mode->removeItem(querying);
+    });
+    // Shows what the module has made of it.
+    configuration->on_written([configuration](const Configuration &) { configuration->read(); });
+}
+
+QLayout *Panel::make_counters(const Dev &device) {
+    constexpr int COLUMNS = 4;
+    auto *grid = new QGridLayout;
+    const auto add = [grid](QWidget *label, QWidget *widget) {
+        const int row = grid->count() / 2 / COLUMNS, column = grid->count() % (2 * COLUMNS);
+        grid->addWidget(label, row, column);
+        grid->addWidget(widget, row, column + 1);
+        grid->setColumnStretch(column + 1, 1);
+    };
+    const auto add_counter = [=](const QString &text) {
+        auto *counter = named(new ErrorCounter, text);
+        auto *label = new QLabel(text);
+        label->setBuddy(counter);
+        add(label, counter);
+        return counter;
+    };
+    // The counts have the order of their labels.
+    const auto poll_counts = [&](auto getter, const QStringList &labels) {
+        std::vector<ErrorCounter *> shown;
+        std::ranges::transform(labels, std::back_inserter(shown), add_counter);
+        const auto show = [shown](const auto &counts) {
+            size_t next = 0;
+            std::apply([&](auto... count) { (shown[next++]->set_count(count), ...); }, counts.as_tuple());
+        };
+        tab.poll(getter, show, 250);
+    };
+    poll_counts([=] { return device.get_error_count(); }, {"Overrun Error Count:", "Parity Error Count:"});
+    show_received(tab, device, console_, add_counter("Stream Error Count:"));
+    add(new QWidget, button("Clear History", [this] { clear(); }).widget);
+    const int always_shown = grid->count();
+    poll_counts([=] { return device.get_modbus_common_error_count(); },
+                {"Timeouts:", "Checksum Errors:", "Max Frame Size Errors:", "Illegal Function:",
+                 "Illegal Data Address:", "Illegal Data Value:", "Slave Device Failure:"});
+    for (int i = always_shown; i < grid->count(); ++i)
+        modbus_counters_.push_back(grid->itemAt(i)->widget());
+    return grid;
+}
+
+void Panel::show_mode(int mode) {
+    for (const Page &page : pages_) {
+        page.view->setVisible(page.mode == mode);
+        page.controls->setVisible(page.mode == mode);
+    }
+    const bool is_modbus = mode == Dev::MODE_MODBUS_MASTER_RTU || mode == Dev::MODE_MODBUS_SLAVE_RTU;
+    console_->setHidden(is_modbus); // what arrives can be read before the mode is known
+    for (QWidget *counter : modbus_counters_)
+        counter->setVisible(is_modbus);
+}
+
+void Panel::clear() {
+    console_->clear();
+}
+
+class RS485 final : public DeviceTab<Dev> {
+public:
+    RS485(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
+        new Panel(*this, device);
+        add_bus_leds(*this, device);
+    }
+};
+
+static const RegisterTab<RS485> registered{"rs485"};
+
+} // namespace rs485
