@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QDialog>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+#include "flashing/esptool.h"
+
+// Flashes an ESP32 main board and shows what the flasher prints. It can't be closed before the end.
+class ESPToolDialog final : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit ESPToolDialog(QWidget *parent);
+
+    void flash(const QString &port, const QByteArray &firmware, const QString &name, const ESPTool &tool = run_esptool);
+    void reject() override;
+
+private:
+    void append(const QString &text);
+
+    QPlainTextEdit *const log_;
+    QPushButton *const button_close_;
+};

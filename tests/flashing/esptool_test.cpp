@@ -1,0 +1,135 @@
+#include "flashing/esptool_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "core/job.h"
+#include "tests/support/print_qt.h"
+
+namespace {
+
+const QString ERASED = "echo Chip erase completed successfully in 3.0s", VERIFIED = "echo Hash of data verified.";
+
+// The flasher in the search path is a script that notes its arguments and the image, and then does what a test says.
+class EspTool : public testing::Test {
+protected:
+    EspTool() { qputenv("PATH", folder_.path().toUtf8() + ":" + path_); }
+    ~EspTool() override { qputenv("PATH", path_); }
+
+    void install(const QString &on_erase, const QString &on_write) {
+        write("esptool",
+              QString("#!/bin/sh\ncd %1\necho \"$@\" >> arguments\n"
+                      "case \"$*\" in\n*erase_flash) %2;;\n"
+                      "*) for image; do :; done; cp \"$image\" image; stat -c %a \"$image\" > mode\n%3;;\nesac\n")
+                  .arg(folder_.path(), on_erase, on_write)
+                  .toUtf8());
+        QFile::setPermissions(folder_.filePath("esptool"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+
+    QString flash(const QByteArray &firmware = "firmware") {
+        QString log;
+        flash_esp32(run_esptool, "/dev/ttyUSB0", firmware, "ESP32 Quorb firmware 2.0.1",
+                    [&](const QString &text) { log += text; });
+        return log;
+    }
+
+    void write(const QString &name, const QByteArray &content) {
+        QFile file(folder_.filePath(name));
+        file.open(QFile::WriteOnly | QFile::Truncate);
+        file.write(content);
+    }
+
+    QByteArray read(const QString &name) {
+        QFile file(folder_.filePath(name));
+        file.open(QFile::ReadOnly);
+        return file.readAll();
+    }
+
+private:
+    const QByteArray path_ = qgetenv("PATH");
+    const QTemporaryDir folder_;
+};
+
+} // namespace
+
+TEST_F(EspTool, ErasesTheChipAndWritesTheImage) {
+    install(ERASED, "echo; printf Writing; printf ' at 0x1000...'; echo; " + VERIFIED + "; echo Done >&2");
+    const QByteArray firmware("\0\r\n\xff#T", 6);
+    EXPECT_EQ(flash(firmware), "===== Erasing flash =====\n\n"
+                               "Chip erase completed successfully in 3.0s\n"
+                               "\nSuccessfully erased flash\n"
+                               "\n===== Flashing firmware =====\n\n"
+                               "\nWriting at 0x1000...\nHash of data verified.\nDone\n"
+                               "\nSuccessfully flashed ESP32 Quorb firmware 2.0.1\n"
+                               "\n===== Success =====\n"
+                               "\nIMPORTANT: Please wait up to 60 seconds until the blue Status LED is blinking before "
+                               "disconnecting the USB cable");
+    EXPECT_EQ(read("image"), firmware);
+    EXPECT_EQ(read("mode"), "600\n");
+    const QStringList calls = QString::fromUtf8(read("arguments")).split('\n');
+    EXPECT_EQ(calls[0], "--port /dev/ttyUSB0 erase_flash");
+    EXPECT_EQ(calls[1].section(' ', 0, -2),
+              "--port /dev/ttyUSB0 --baud 921600 --before default_reset --after hard_reset "
+              "write_flash --flash_mode dio --flash_freq 40m --flash_size 16MB 0x1000");
+    EXPECT_FALSE(QFile::exists(calls[1].section(' ', -1)));
+}
+
+TEST_F(EspTool, BelievesOnlyWhatTheFlasherConfirms) {
+    const struct {
+        QString erase, write, end;
+        int calls;
+    } cases[] = {
+        {"echo Erased", VERIFIED, "Erased\n\nERROR: Could not erase flash\n\n===== Failure =====", 1},
+        {ERASED + "; exit 2", VERIFIED,
+         "\nERROR: [Exit code 2] The program \"esptool\" has failed\n\n===== Failure =====", 1},
+        {ERASED, "echo Hash", "Hash\n\nERROR: Could not flash ESP32 Quorb firmware 2.0.1\n\n===== Failure =====\n", 2},
+        {ERASED, VERIFIED + "; kill -9 $$", "\nERROR: [Crashed] Process crashed\n\n===== Failure =====", 2},
+    };
+    int calls = 0;
+    for (const auto &[erase, write, end, count] : cases) {
+        install(erase, write);
+        const QString log = flash();
+        EXPECT_TRUE(log.endsWith(end)) << log.toStdString();
+        EXPECT_EQ(read("arguments").count('\n'), calls += count);
+    }
+    EXPECT_TRUE(flash("").endsWith("\nERROR: [Firmware] The file is empty\n\n===== Failure ====="));
+    EXPECT_EQ(read("arguments").count('\n'), calls);
+}
+
+TEST_F(EspTool, TellsHowToInstallIt) {
+    qputenv("PATH", "/nowhere");
+    EXPECT_TRUE(flash().contains("ERROR: [Not installed] The program \"esptool\" is missing. To install it, run: pip"));
+}
+
+TEST_F(EspTool, ShowsItsOutputInAWindowThatStaysUntilTheEnd) {
+    install("echo Erasing; while [ ! -e go_on ]; do sleep 0.01; done; " + ERASED, VERIFIED);
+    const QPointer<ESPToolDialog> dialog = new ESPToolDialog(nullptr);
+    dialog->flash("/dev/ttyUSB0", "firmware", "firmware");
+    auto *text = dialog->findChild<QPlainTextEdit *>();
+    auto *close = dialog->findChild<QPushButton *>("button_close");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return text->toPlainText().endsWith("Erasing\n"); }));
+    EXPECT_FALSE(close->isEnabled());
+    dialog->close();
+    EXPECT_TRUE(dialog->isVisible());
+
+    write("go_on", "");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return close->isEnabled(); }));
+    EXPECT_TRUE(text->toPlainText().contains("Successfully flashed firmware\n\n===== Success ====="));
+    close->click();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+}
+
+TEST_F(EspTool, EndsWithTheProgram) {
+    install("echo Erasing; exec sleep 60", "");
+    ESPToolDialog dialog(nullptr);
+    dialog.flash("/dev/ttyUSB0", "firmware", "firmware");
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith("Erasing\n"); }));
+    QElapsedTimer time;
+    time.start();
+    wait_for_jobs();
+    EXPECT_LT(time.elapsed(), 30'000);
+}
