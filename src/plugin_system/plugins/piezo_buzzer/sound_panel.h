@@ -1,0 +1,42 @@
+#pragma once
+
+#include "plugin_system/control_rows.h"
+#include "widgets/fixed_size_label.h"
+
+namespace piezo {
+
+// Controls that play sounds, one at a time: their buttons are locked until the device has finished.
+class SoundPanel : public ControlRows {
+public:
+    using Call = std::function<void()>; // may block
+
+    explicit SoundPanel(PluginBase &tab);
+
+    OnFailure on_failure = OnFailure::count; // of what plays a sound
+
+    // The caller places it, or gives it to a field.
+    QPushButton *make_player(const QString &text, std::function<void()> on_click);
+    void add_field(const QString &label, QWidget *control, QPushButton *player = nullptr);
+    void add_morse_code(std::function<Call(const std::string &code)> prepare);
+    // The last row. Without it the buttons stay locked.
+    template <class Dev> void add_status(const Dev &device);
+
+    void play(Call call);
+    void lock();
+    void show_status(const QString &text) { status_->setText(text); }
+
+private:
+    void unlock();
+
+    QGridLayout *const fields_;
+    std::vector<QPushButton *> players_;
+    FixedSizeLabel *const status_;
+};
+
+template <class Dev> void SoundPanel::add_status(const Dev &device) {
+    add_row(status_);
+    tab.on_callback(device.CALLBACK_BEEP_FINISHED, [this] { unlock(); });
+    tab.on_callback(device.CALLBACK_MORSE_CODE_FINISHED, [this] { unlock(); });
+}
+
+} // namespace piezo
