@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QFormLayout>
+
+#include "plugin_system/plugin_base.h"
+#include "widgets/fixed_size_label.h"
+#include "widgets/value_control.h"
+
+namespace remote_switch {
+
+// The functions of a module that sends the codes of sockets and dimmers. They may block.
+struct Transmitter {
+    std::function<void(int repeats)> set_repeats;
+    std::function<void(int house_code, int receiver_code, int switch_to)> switch_a;
+    std::function<void(int address, int unit, int switch_to)> switch_b;
+    std::function<void(int address, int unit, int dim_value)> dim_b;
+    std::function<void(char system_code, int device_code, int switch_to)> switch_c;
+    Callback<> switching_done;
+    bool only_type_a = false;
+    bool first_generation = false; // has frames around its codes, and an address also for all units
+};
+
+template <class Dev> Transmitter make_transmitter(const Dev &device) {
+    return {.set_repeats = std::bind_front(&Dev::set_repeats, device),
+            .switch_a = std::bind_front(&Dev::switch_socket_a, device),
+            .switch_b = std::bind_front(&Dev::switch_socket_b, device),
+            .dim_b = std::bind_front(&Dev::dim_socket_b, device),
+            .switch_c = std::bind_front(&Dev::switch_socket_c, device),
+            .switching_done = device.CALLBACK_SWITCHING_DONE};
+}
+
+// Switches a socket by its code. What is sent locks its buttons until the module has finished.
+class SocketForm : public QWidget {
+public:
+    SocketForm(PluginBase &tab, const Transmitter &transmitter);
+
+private:
+    enum Type { A_SWITCH, B_SWITCH, B_DIMMER, C_SWITCH };
+    using Types = std::vector<int>;
+
+    template <class W> W *add_field(const QString &label, W *control, const Types &types);
+    QSpinBox *add_code(const QString &title, const QStringList &bits);
+    void add_buttons(const std::vector<std::pair<QString, int>> &buttons, const QString &busy, const Types &types);
+    void reserve_space();
+    void show_type();
+    void send(int switch_to);
+    std::function<void()> make_call(int switch_to) const; // by what is entered
+    void unlock();
+
+    PluginBase &tab_;
+    const Transmitter transmitter_;
+    QFormLayout *const form_;
+    std::vector<std::pair<QWidget *, Types>> fields_; // and the types that have them
+    std::vector<std::pair<QPushButton *, QString>> buttons_;
+    QComboBox *type_, *system_code_;
+    QSpinBox *house_code_, *receiver_code_, *address_, *unit_, *device_code_, *repeats_;
+    SliderSpin *dim_value_;
+    QCheckBox *switch_all_;
+};
+
+} // namespace remote_switch

@@ -1,0 +1,150 @@
+#include "bindings/quorblet_remote_switch_v2.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/plugins/remote_switch/socket_form.h"
+
+#include <QGroupBox>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+
+namespace remote_switch_v2 {
+
+using Dev = QuorbletRemoteSwitchV2;
+
+// What the module has heard last. The text tells all of it, so that the same text is the same input.
+struct RemoteInput {
+    int repeats;
+    QString text;
+};
+
+static RemoteInput make_input(const QStringList &lines, int repeats) {
+    return {repeats, lines.join('\n') + QString("\nRepeats = %1\n").arg(repeats)};
+}
+
+static RemoteInput read_input(const Dev &device, int remote_type) {
+    switch (remote_type) {
+    case Dev::REMOTE_TYPE_A: {
+        const auto status = device.get_remote_status_a();
+        return make_input({"Remote Type - A:", QString("House code = %1").arg(status.house_code),
+                           QString("Receiver code = %1").arg(status.receiver_code),
+                           QString("Switch to = %1").arg(status.switch_to)},
+                          status.repeats);
+    }
+    case Dev::REMOTE_TYPE_B: {
+        const auto status = device.get_remote_status_b();
+        return make_input({"Remote Type - B:", QString("Address = %1").arg(status.address),
+                           QString("Unit = %1").arg(status.unit), QString("Switch to = %1").arg(status.switch_to),
+                           QString("Dim value = %1").arg(status.dim_value)},
+                          status.repeats);
+    }
+    default: {
+        const auto status = device.get_remote_status_c();
+        return make_input({"Remote Type - C:", QString("System code = %1").arg(QChar(uint8_t(status.system_code))),
+                           QString("Device code = %1").arg(status.device_code),
+                           QString("Switch to = %1").arg(status.switch_to)},
+                          status.repeats);
+    }
+    }
+}
+
+// Logs what is pressed on hand-held remotes.
+class Receiver : public QGroupBox {
+public:
+    Receiver(PluginBase &tab, const Dev &device) : QGroupBox("Remote"), tab_(tab), device_(device) {
+        type_ = add_row(this, "Type:", named(choice({"A", "B", "C"}), "Remote Type"));
+        minimum_repeats_ = add_row(this, "Minimum Repeats:", number(1, 65535, 1));
+        log_ = add_row(this, "Remote Input:", new QPlainTextEdit);
+        log_->setReadOnly(true);
+        log_->setUndoRedoEnabled(false);
+        auto *clear = named(new QPushButton("Clear"), "Clear");
+        connect(clear, &QPushButton::clicked, log_, &QPlainTextEdit::clear);
+        form_layout(this)->addRow("", clear);
+
+        connect(type_, qOverload<int>(&QComboBox::currentIndexChanged), this, &Receiver::write_type);
+        timer_.setInterval(50);
+        connect(&timer_, &QTimer::timeout, this, &Receiver::read);
+        connect(&tab, &PluginBase::started, this, [this] {
+            forget_configuration();
+            timer_.start();
+            read();
+        });
+        connect(&tab, &PluginBase::stopped, &timer_, &QTimer::stop);
+        forget_configuration();
+    }
+
+private:
+    void forget_configuration() {
+        configured_ = false;
+        type_->setEnabled(false); // a choice would race with the module's answer
+    }
+
+    // One question at a time, or a silent module would hold up everything else that the tab asks for.
+    void read() {
+        if (waiting_ || (configured_ && type_->currentIndex() < 0))
+            return;
+        waiting_ = true;
+        const auto ask = [this](auto question, auto on_answer) {
+            tab_.read_for(
+                this, question,
+                [this, on_answer](const auto &answer) {
+                    waiting_ = false;
+                    on_answer(answer);
+                },
+                OnFailure::count, [this] { waiting_ = false; });
+        };
+        if (!configured_)
+            return ask([device = device_] { return device.get_remote_configuration(); },
+                       [this](const Dev::RemoteConfiguration &configuration) { show_configuration(configuration); });
+        const int type = type_->currentIndex();
+        ask([device = device_, type] { return read_input(device, type); },
+            [this, type](const RemoteInput &input) { take_input(type, input); });
+    }
+
+    void show_configuration(const Dev::RemoteConfiguration &configuration) {
+        configured_ = true;
+        type_->setEnabled(true);
+        fill(minimum_repeats_, configuration.minimum_repeats, Echo::silent);
+        fill(type_, configuration.remote_type, Echo::on_change);
+    }
+
+    void write_type(int type) {
+        tab_.queue(
+            [device = device_, type] {
+                const auto configuration = device.get_remote_configuration();
+                device.set_remote_configuration(type, configuration.minimum_repeats, configuration.callback_enabled);
+            },
+            Ignore{}, OnFailure::report);
+    }
+
+    void take_input(int type, const RemoteInput &input) {
+        if (input.repeats <= minimum_repeats_->value())
+            return;
+        const QString last = std::exchange(last_inputs_[type], input.text);
+        if (last.isNull() || last == input.text) // the first one may be from long before
+            return;
+        log_->appendPlainText(input.text);
+        log_->verticalScrollBar()->setValue(log_->verticalScrollBar()->maximum());
+    }
+
+    PluginBase &tab_;
+    const Dev device_;
+    QComboBox *type_;
+    QSpinBox *minimum_repeats_;
+    QPlainTextEdit *log_;
+    QTimer timer_;
+    bool configured_ = false;            // the module has told which remotes it listens to
+    bool waiting_ = false;               // for an answer
+    std::array<QString, 3> last_inputs_; // by type
+};
+
+class RemoteSwitchV2 final : public DeviceTab<Dev> {
+public:
+    RemoteSwitchV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
+        auto *columns = new QHBoxLayout(this);
+        columns->addWidget(new remote_switch::SocketForm(*this, remote_switch::make_transmitter(device)));
+        columns->addWidget(new Receiver(*this, device), 1);
+    }
+};
+
+static const RegisterTab<RemoteSwitchV2> registered{"remote_switch_v2"};
+
+} // namespace remote_switch_v2
