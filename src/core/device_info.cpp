@@ -144,6 +144,11 @@ QuorbMasterInfo::QuorbMasterInfo() : DeviceInfo(MASTER) {}
 QuorbOXAInfo::QuorbOXAInfo()
     : DeviceInfo(OXA), quorbv_info(*this, std::make_shared<ToolInfo>("Quorb Viewer", "quorbv")) {}
 
+bool QuorbOXAInfo::has_quorbv_update() const {
+    constexpr Version FIRST_IMAGE_WITH_SOFTWARE_UPDATES{1, 14, 0};
+    return quorbv_info->get()->has_update() && firmware_version_installed.get() >= FIRST_IMAGE_WITH_SOFTWARE_UPDATES;
+}
+
 std::shared_ptr<DeviceInfo> make_device_info(int device_identifier, const QString &position) {
     if (device_identifier == 13)
         return std::make_shared<QuorbMasterInfo>();

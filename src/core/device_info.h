@@ -162,6 +162,8 @@ public:
 
     Field<std::shared_ptr<ToolInfo>> quorbv_info; // the viewer on the board
     Field<std::vector<std::shared_ptr<BindingsInfo>>> bindings_infos{*this};
+
+    bool has_quorbv_update() const; // never for an older image, which can't update its viewer
 };
 
 std::shared_ptr<DeviceInfo> make_device_info(int device_identifier, const QString &position);

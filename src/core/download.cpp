@@ -35,7 +35,9 @@ static void throw_error(const QNetworkReply &reply) {
     throw std::runtime_error(text);
 }
 
-QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
+// Gives each piece to take while it comes in. False if it was cancelled.
+static bool download(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress,
+                     const std::function<void(const QByteArray &)> &take) {
     QNetworkRequest request(url);
     request.setTransferTimeout(static_cast<int>(timeout.count()));
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
@@ -54,6 +56,19 @@ QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const Dow
             reply->abort();
         }
     });
+    // Redirects and errors have bodies, too, which nobody wants.
+    std::exception_ptr not_taken;
+    const auto take_piece = [&] {
+        if (not_taken || reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() / 100 != 2)
+            return;
+        try {
+            take(reply->readAll());
+        } catch (...) {
+            not_taken = std::current_exception();
+            reply->abort();
+        }
+    };
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, take_piece);
     QEventLoop loop;
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     {
@@ -63,10 +78,27 @@ QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const Dow
     }
     check_job();
 
+    if (not_taken)
+        std::rethrow_exception(not_taken);
     if (cancelled)
-        return {};
+        return false;
     if (reply->error() != QNetworkReply::NoError)
         throw_error(*reply);
-    const QByteArray body = reply->readAll();
-    return body.isNull() ? QByteArray("") : body;
+    take_piece();
+    if (not_taken)
+        std::rethrow_exception(not_taken);
+    return true;
+}
+
+QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
+    QByteArray body = "";
+    const bool complete = download(url, timeout, progress, [&](const QByteArray &piece) { body += piece; });
+    return complete ? body : QByteArray();
+}
+
+void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target) {
+    download(url, timeout, progress, [&](const QByteArray &piece) {
+        if (target.write(piece) != piece.size())
+            throw std::runtime_error(target.errorString().toStdString());
+    });
 }

@@ -7,6 +7,8 @@
 #include <QByteArray>
 #include <QUrl>
 
+class QIODevice;
+
 // Downloads fail with one of these two, or with another std::runtime_error: a time-out while reading, say.
 class HttpError : public std::runtime_error {
 public:
@@ -26,3 +28,7 @@ using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 // are trusted by the system's authorities and by those in the resource file "CertChain.crt", which must be there. The
 // time-out counts from the last byte. A cancelled download gives a null array.
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {});
+
+// The same for what is too large to be held in memory: it is written to the target while it comes in. Throws a
+// std::runtime_error when that can't take it.
+void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target);

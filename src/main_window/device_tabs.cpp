@@ -41,7 +41,13 @@ DeviceTabs::DeviceTabs(QTabWidget *tab_widget, IPConnection &ipcon)
 
 void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
     waiting_.emplace_back(identity, enumeration_type);
-    turn_.start();
+    if (!held_)
+        turn_.start();
+}
+
+void DeviceTabs::hold(bool held) {
+    held_ = held;
+    held ? turn_.stop() : turn_.start();
 }
 
 void DeviceTabs::process_waiting() {

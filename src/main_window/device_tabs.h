@@ -23,6 +23,7 @@ public:
     // Devices answer all at once, and building a tab takes its time: they are taken in turns between which the window
     // stays alive.
     void enumerated(const Identity &identity, int enumeration_type);
+    void hold(bool held); // leaves them waiting: a device that is being flashed restarts, and isn't a new one
 
     PluginBase *show_plugin(const QString &uid);
     void remove_device_tab(const QString &uid);
@@ -53,4 +54,5 @@ private:
     QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
     QPointer<TabWindow> shown_before_loss_;
     bool paused_ = false;
+    bool held_ = false;
 };

@@ -1,18 +1,16 @@
 #pragma once
 
-#include <QStandardItemModel>
 #include <QTimer>
-#include <QTreeView>
 
 #include "core/device_info.h"
-#include "widgets/devices_proxy_model.h"
+#include "widgets/version_tree.h"
 
 // All devices below the boards that they are attached to, with their versions and updates.
-class DeviceTree : public QTreeView {
+class DeviceTree : public VersionTree {
     Q_OBJECT
 
 public:
-    explicit DeviceTree(QWidget *parent = nullptr);
+    DeviceTree();
 
     void update_tree_view();
 
@@ -22,17 +20,10 @@ signals:
     void updated(bool any_update);
 
 private:
-    struct Update {
-        bool available;
-        QString latest;
-    };
-
     QStandardItem *append_device(QStandardItem *parent, const DeviceInfo &info);
-    void append_row(QStandardItem *parent, QStandardItem *name, const QStringList &texts, const Update &update);
+    void append(QStandardItem *parent, QStandardItem *name, QStringList texts, bool has_update, const QString &latest);
     void item_activated(const QModelIndex &index);
 
-    QStandardItemModel model_;
-    DevicesProxyModel proxy_;
     QTimer refresh_timer_; // a burst of changes rebuilds the tree once
     bool any_update_ = false;
 };

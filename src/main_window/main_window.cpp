@@ -28,6 +28,8 @@
 #include "plugin_system/tab_window.h"
 #include "widgets/utilities.h"
 
+static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // its status message
+
 template <class Window> Window *MainWindow::find_tool_window() const {
     for (ToolWindow *known : tool_windows_) {
         if (auto *window = dynamic_cast<Window *>(known))
@@ -50,7 +52,10 @@ template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<W
 }
 
 MainWindow::MainWindow(const Tools &tools)
-    : tools_(tools), tab_widget_(new QTabWidget), setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
+    : make_flashing_window_(tools.make_flashing_window),
+      update_search_(tools.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
+      tab_widget_(new QTabWidget),
+      setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
     setWindowTitle("Quorb Viewer " + get_quorbv_full_version());
     resize(950, 600);
     setCentralWidget(tab_widget_);
@@ -148,12 +153,7 @@ void MainWindow::build_options() {
 
     QCheckBox *search = setup_page_->check_auto_search_for_updates;
     search->setChecked(get_auto_search_for_updates());
-    if (tools_.make_update_search)
-        update_search_ = tools_.make_update_search([this](const auto &result) { fw_versions_fetched(result); });
-    const auto run_search = [this](bool run) {
-        if (update_search_)
-            run ? update_search_->start() : update_search_->stop();
-    };
+    const auto run_search = [this](bool run) { run ? update_search_->start() : update_search_->stop(); };
     connect(search, &QCheckBox::toggled, this, [run_search](bool on) {
         set_auto_search_for_updates(on);
         run_search(on);
@@ -219,30 +219,27 @@ void MainWindow::count_session_losts(int count) {
 }
 
 FlashingWindow *MainWindow::open_flashing_window() {
-    if (tools_.make_flashing_window)
-        return open_tool_window(tools_.make_flashing_window);
-    show_status("The window for updates and flashing isn't there yet.");
-    return nullptr;
+    return open_tool_window<FlashingWindow>([this](QWidget *parent) {
+        FlashingWindow *window = make_flashing_window_(parent, *update_search_);
+        connect(window, &FlashingWindow::flashing, device_tabs_, &DeviceTabs::hold);
+        return window;
+    });
 }
 
 void MainWindow::show_updates() {
-    if (FlashingWindow *window = open_flashing_window())
-        window->show_updates();
+    open_flashing_window()->show_updates();
 }
 
 void MainWindow::show_quorb_update(const QString &url_part) {
-    if (FlashingWindow *window = open_flashing_window())
-        window->show_quorb_update(url_part);
+    open_flashing_window()->show_quorb_update(url_part);
 }
 
 void MainWindow::show_quorblet_update(const QString &parent_uid, const QString &port) {
-    if (FlashingWindow *window = open_flashing_window())
-        window->show_quorblet_update(parent_uid, port);
+    open_flashing_window()->show_quorblet_update(parent_uid, port);
 }
 
 void MainWindow::show_extension_update(const QString &master_uid) {
-    if (FlashingWindow *window = open_flashing_window())
-        window->show_extension_update(master_uid);
+    open_flashing_window()->show_extension_update(master_uid);
 }
 
 void MainWindow::show_oxa_quorb_update() {
@@ -256,28 +253,31 @@ void MainWindow::show_oxa_quorb_update() {
 }
 
 void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
-    const QString message_id = "fw_versions_fetched_error";
     if (const auto *latest = std::get_if<LatestFirmwares>(&result)) {
-        hide_status(message_id);
+        hide_status(SEARCH_ERROR);
         inventory().update_latest_fws(*latest);
         set_latest_quorbv_version(inventory().get_info(Inventory::UID_QUORBV)->firmware_version_latest);
-        return;
+    } else {
+        show_search_error(std::get<int>(result));
+        inventory().reset_latest_fws();
     }
+    if (auto *flashing = find_tool_window<FlashingWindow>())
+        flashing->fw_versions_fetched(result);
+}
 
-    const int error = std::get<int>(result);
+void MainWindow::show_search_error(int error) {
     const QString server = QUrl(get_address("DownloadServer")).host();
     QString message = "Update information could not be downloaded from " + server + ".<br/>";
-    if (error == UpdateSearch::DOWNLOAD_FAILED) {
+    if (error == ERROR_DOWNLOAD) {
         message += "Is your computer connected to the Internet?";
-    } else if (error == UpdateSearch::WILL_RETRY) {
+    } else if (error == ERROR_UNKNOWN_WHILE_DOWNLOADING) {
         message += "Will retry later.";
     } else {
         message = QString("Update information on %1 is malformed (error code %2).<br/>Please report this error to "
                           "<a href=\"mailto:%3\">%3</a>.")
                       .arg(server, QString::number(error), get_address("Support"));
     }
-    show_status(message, "warning", message_id);
-    inventory().reset_latest_fws();
+    show_status(message, "warning", SEARCH_ERROR);
 }
 
 void MainWindow::show_status(const QString &message, const QString &icon, const QString &message_id) {
@@ -340,7 +340,7 @@ void MainWindow::shut_down() {
     set_host_infos(setup_page_->host_fields->host_infos());
     connection_.do_disconnect();
     end_background_work();
-    update_search_ = nullptr;
+    update_search_->stop();
 }
 
 bool MainWindow::eventFilter(QObject *watched, QEvent *event) {

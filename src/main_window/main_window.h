@@ -6,7 +6,7 @@
 
 #include <QMainWindow>
 
-#include "flashing/flashing_window.h"
+#include "flashing/updates_window.h"
 #include "main_window/connection.h"
 #include "main_window/device_tabs.h"
 #include "plugin_system/main_window_services.h"
@@ -15,11 +15,12 @@ class SetupPage;
 
 template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
 
-// Makes what the flashing part of the program contributes. Without it, the main window says that it is missing.
+// What reaches out to the maker's server. Tests bring their own.
 struct Tools {
-    ToolFactory<FlashingWindow> make_flashing_window;
-    // The search hands over its results in the GUI thread.
-    std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search;
+    std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search =
+        [](auto fetched) { return std::make_unique<LatestFWVersionFetcher>(std::move(fetched)); };
+    std::function<FlashingWindow *(QWidget *parent, UpdateSearch &search)> make_flashing_window =
+        [](QWidget *parent, UpdateSearch &search) { return new UpdatesWindow(parent, search); };
 };
 
 class MainWindow final : public QMainWindow, public MainWindowServices {
@@ -56,6 +57,7 @@ private:
     void update_ui_state();
     void count_session_losts(int count);
     void fw_versions_fetched(const UpdateSearch::Result &result);
+    void show_search_error(int error);
 
     // Tool windows are made when they are first opened, and then kept.
     template <class Window> Window *find_tool_window() const;
@@ -67,13 +69,13 @@ private:
     // Saves what the user wants kept and ends everything that runs, whichever way the program ends.
     void shut_down();
 
-    const Tools tools_;
+    const decltype(Tools::make_flashing_window) make_flashing_window_;
+    const std::unique_ptr<UpdateSearch> update_search_;
     Connection connection_;
     QTabWidget *const tab_widget_;
     SetupPage *const setup_page_;
     DeviceTabs *device_tabs_;
     std::vector<ToolWindow *> tool_windows_;
-    std::unique_ptr<UpdateSearch> update_search_;
     QPointer<QWidget> focus_before_connecting_; // a disabled window forgets it
     QString last_status_message_id_;
     int oxa_session_losts_ = 0;

@@ -29,12 +29,12 @@ public:
             return PluginFor<Dev>::health_reader();
     }
 
+    const Dev device; // nobody makes a second one
+
 protected:
     DeviceTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
               const PluginBase::Naming &naming = {Dev::DEVICE_DISPLAY_NAME, Dev::DEVICE_URL_PART})
         : DeviceTab(Dev(info->uid.get().toStdString(), ipcon), ipcon, info, naming) {}
-
-    const Dev device;
 
 private:
     DeviceTab(const Dev &device, IPConnection &ipcon, const std::shared_ptr<DeviceInfo> &info,

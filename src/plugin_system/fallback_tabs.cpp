@@ -2,7 +2,6 @@
 
 #include <QVBoxLayout>
 
-#include "bindings/kvx_unknown.h"
 #include "bindings/quorblet_unknown.h"
 
 namespace {
@@ -13,7 +12,9 @@ std::optional<CoprocessorDevice> make_module(IPConnection &ipcon, const DeviceIn
     return QuorbletUnknown(info.uid.get().toStdString(), ipcon);
 }
 
-Device make_kvx(IPConnection &ipcon, const DeviceInfo &info) {
+std::optional<KVXUnknown> make_kvx(IPConnection &ipcon, const DeviceInfo &info) {
+    if (!is_kvx(info.device_identifier))
+        return {};
     return KVXUnknown(info.uid.get().toStdString(), ipcon);
 }
 
@@ -34,12 +35,13 @@ ErrorTab::ErrorTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 }
 
 UnknownTab::UnknownTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
-    : UnknownTab(make_module(ipcon, *info), ipcon, info) {}
+    : UnknownTab(make_module(ipcon, *info), make_kvx(ipcon, *info), ipcon, info) {}
 
-UnknownTab::UnknownTab(const std::optional<CoprocessorDevice> &module, IPConnection &ipcon,
-                       std::shared_ptr<DeviceInfo> info)
-    : PluginBase(module ? Device(*module) : make_kvx(ipcon, *info), ipcon, info, {"Unknown", "unknown"}),
-      module_(module) {
+UnknownTab::UnknownTab(const std::optional<CoprocessorDevice> &module, const std::optional<KVXUnknown> &kvx,
+                       IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+    : PluginBase(module ? Device(*module) : Device(*kvx), ipcon, info, {"Unknown", "unknown"}),
+      module_(module),
+      kvx_(kvx) {
     const QString identifier = QString::number(info->device_identifier);
     const QStringList lines = {
         QString("The %1 with").arg(identifier.startsWith('1') ? "Quorb" : "Quorblet"),

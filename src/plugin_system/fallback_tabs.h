@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bindings/kvx_unknown.h"
 #include "plugin_system/plugin_base.h"
 
 // Stands in for a tab that could not be built.
@@ -15,9 +16,12 @@ public:
 
     bool has_comcu() const override { return true; }
     std::optional<CoprocessorDevice> module() const override { return module_; }
+    const std::optional<KVXUnknown> &kvx() const { return kvx_; } // takes firmware in another way than module()
 
 private:
-    UnknownTab(const std::optional<CoprocessorDevice> &module, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
+    UnknownTab(const std::optional<CoprocessorDevice> &module, const std::optional<KVXUnknown> &kvx,
+               IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
 
     const std::optional<CoprocessorDevice> module_;
+    const std::optional<KVXUnknown> kvx_;
 };

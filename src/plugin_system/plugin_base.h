@@ -65,6 +65,8 @@ public:
     virtual bool has_custom_version(QLabel *label_version_name, QLabel *label_version);
     // Brings the page of an extension to the front, for tabs that have any.
     virtual void show_extension(int /*index*/) {}
+    // Opens what updates the programs on a Linux board.
+    virtual void show_software_update() {}
     virtual std::vector<InfoBarEntry> get_configs() const { return configs_; }
     virtual std::vector<InfoBarEntry> get_actions() const { return actions_; }
     // Reads the device's link errors; called on the background worker.

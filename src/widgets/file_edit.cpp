@@ -13,6 +13,7 @@
 FileEdit::FileEdit(const QString &dialog_title, QWidget *parent)
     : QWidget(parent), dialog_title_(dialog_title), path_(new QLineEdit), browse_(new QPushButton("Browse")) {
     connect(browse_, &QPushButton::clicked, this, [this] { browse(); });
+    connect(path_, &QLineEdit::textChanged, this, &FileEdit::path_changed);
 
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -28,7 +29,7 @@ void FileEdit::browse() {
                            : present.exists() ? QFileInfo(present.canonicalFilePath()).path()
                                               : present.path();
     const QPointer<FileEdit> alive(this);
-    const QString chosen = get_open_file_name(window(), dialog_title_, folder);
+    const QString chosen = get_open_file_name(window(), dialog_title_, folder, filter_);
     if (alive && !chosen.isEmpty())
         path_->setText(chosen);
 }
@@ -39,6 +40,10 @@ QString FileEdit::path() const {
 
 void FileEdit::set_text(const QString &text) {
     path_->setText(text);
+}
+
+void FileEdit::set_filter(const QString &filter) {
+    filter_ = filter;
 }
 
 void FileEdit::set_label(const QString &text) {

@@ -13,14 +13,19 @@ public:
     explicit FileEdit(const QString &dialog_title, QWidget *parent = nullptr);
 
     QString path() const;
-    void set_text(const QString &text); // the path, or what is being done with the file
+    void set_text(const QString &text);     // the path, or what is being done with the file
+    void set_filter(const QString &filter); // for the dialog: "Plugins(*.bin);;All Files(*)"
 
     void set_label(const QString &text); // names the parts: edit_private_key, button_private_key_browse
+
+signals:
+    void path_changed();
 
 private:
     void browse();
 
     const QString dialog_title_;
+    QString filter_;
     QLineEdit *path_;
     QPushButton *browse_;
 };

@@ -16,6 +16,7 @@ namespace {
 
 struct FakeFlashingWindow final : FlashingWindow {
     using FlashingWindow::FlashingWindow;
+    void fw_versions_fetched(const UpdateSearch::Result &) override { calls.append("fetched"); }
     void show_updates() override { calls.append("updates"); }
     void show_quorb_update(const QString &url_part) override { calls.append(url_part); }
     void show_quorblet_update(const QString &parent, const QString &port) override { calls.append(parent + port); }
@@ -26,9 +27,8 @@ struct FakeFlashingWindow final : FlashingWindow {
     QStringList calls;
 };
 
-struct FakeSearch final : UpdateSearch {
-    explicit FakeSearch(bool &running) : running(running) {}
-    ~FakeSearch() override { running = false; }
+struct WatchedSearch final : FakeSearch {
+    explicit WatchedSearch(bool &running) : running(running) {}
     void start() override { running = true; }
     void stop() override { running = false; }
 
@@ -44,12 +44,13 @@ LatestFirmwares latest_dual_button(const Version &version) {
 class MainWindowTest : public WindowTest {
 protected:
     Tools tools() {
-        return {.make_flashing_window = [this](QWidget *parent) { return flashing = new FakeFlashingWindow(parent); },
-                .make_update_search =
+        return {.make_update_search =
                     [this](auto deliver) {
                         search_found = deliver;
-                        return std::make_unique<FakeSearch>(searching);
-                    }};
+                        return std::make_unique<WatchedSearch>(searching);
+                    },
+                .make_flashing_window = [this](QWidget *parent,
+                                               UpdateSearch &) { return flashing = new FakeFlashingWindow(parent); }};
     }
 
     FakeFlashingWindow *flashing = nullptr;
@@ -140,12 +141,6 @@ TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
     close(QMessageBox::Yes);
     EXPECT_FALSE(window->isVisible());
     EXPECT_FALSE(logger->is_logging());
-}
-
-TEST_F(MainWindowTest, SaysWhatIsMissing) {
-    open();
-    click("button_updates_flashing");
-    EXPECT_SOON(status() == "The window for updates and flashing isn't there yet.");
 }
 
 TEST_F(WindowTest, LookingAtATabChangesNothing) {

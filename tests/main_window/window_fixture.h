@@ -17,12 +17,19 @@
 #include "simulator/simulator.h"
 #include "tests/support/print_qt.h"
 
-// The real main window beside a simulated daemon. It starts without settings.
+// Finds nothing.
+struct FakeSearch : UpdateSearch {
+    void start() override {}
+    void stop() override {}
+    void fetch_now() override {}
+};
+
+// The real main window beside a simulated daemon. It starts without settings, and asks nobody for updates.
 class WindowTest : public testing::Test {
 protected:
     WindowTest();
 
-    void open(const Tools &tools = {});
+    void open(const Tools &tools = {.make_update_search = [](auto) { return std::make_unique<FakeSearch>(); }});
     // Connects as a user does, and waits for the devices.
     void connect_to_simulator(int expected_devices);
 

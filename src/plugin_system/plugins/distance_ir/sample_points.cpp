@@ -4,9 +4,9 @@
 #include <stdexcept>
 
 #include <QStringList>
-#include <QTextCodec>
 
 #include "core/numbers.h"
+#include "core/utf8.h"
 #include "natural_spline.h"
 
 namespace distance_ir {
@@ -28,13 +28,12 @@ int parse_number(const QString &text) {
 } // namespace
 
 std::vector<SamplePoint> parse_sample_points(const QByteArray &text) {
-    QTextCodec::ConverterState state;
-    const QString lines = QTextCodec::codecForName("UTF-8")->toUnicode(text.data(), text.size(), &state);
-    if (state.invalidChars > 0 || state.remainingChars > 0)
+    const std::optional<QString> lines = decode_utf8(text);
+    if (!lines)
         throw std::invalid_argument("Sample points file is not a text in UTF-8");
 
     std::vector<SamplePoint> points;
-    for (const QString &whole_line : lines.split('\n')) {
+    for (const QString &whole_line : lines->split('\n')) {
         QString line = whole_line.section('#', 0, 0).trimmed();
         if (line.startsWith(QChar::ByteOrderMark))
             line.remove(0, 1);

@@ -1,12 +1,12 @@
 #include "plugin_system/plugins/imu/calibrate_import_export.h"
 
 #include <QProgressDialog>
-#include <QTextCodec>
 #include <QVBoxLayout>
 
 #include "core/download.h"
 #include "core/job.h"
 #include "core/resources.h"
+#include "core/utf8.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/plugins/imu/calibrate_window.h"
 
@@ -102,15 +102,14 @@ void CalibrateImportExport::restore_factory_calibration() {
 }
 
 void CalibrateImportExport::apply_factory_calibration(const QByteArray &file) {
-    QTextCodec::ConverterState state;
-    const QString text = QTextCodec::codecForName("UTF-8")->toUnicode(file.constData(), file.size(), &state);
-    if (state.invalidChars > 0 || state.remainingChars > 0)
+    const std::optional<QString> text = decode_utf8(file);
+    if (!text)
         return show_malformed(":<br/><br/> The text is not UTF-8");
-    text_->setPlainText("# This is the factory calibration\n\n" + text);
+    text_->setPlainText("# This is the factory calibration\n\n" + *text);
 
     std::vector<ImuCalibration> calibrations;
     try {
-        calibrations = parse_imu_calibration(text);
+        calibrations = parse_imu_calibration(*text);
     } catch (const std::invalid_argument &) {
         return show_malformed({});
     }

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QLabel>
+#include <QPushButton>
+
+#include "flashing/firmware_chooser.h"
+
+// Flashing of WIFI 2.0 extensions, through the Master Quorb that carries them.
+class ExtensionPage final : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ExtensionPage(FlashTasks &tasks);
+
+    void refresh(const LatestFirmwares::Table &firmwares);
+    void disable_choosers() { firmware_->set_enabled(false); }
+    void show_extension(const QString &master_uid);
+    bool has_extension() const;
+
+private:
+    void choose_firmware(bool keep_custom = true);
+    void update_ui_state();
+    void extension_firmware_save_clicked();
+    std::shared_ptr<DeviceInfo> master() const;
+
+    FlashTasks &tasks_;
+    QComboBox *const extension_;
+    FirmwareChooser *firmware_;
+    QLabel *const usb_hint_;
+    QPushButton *const button_flash_;
+};

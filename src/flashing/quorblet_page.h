@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "flashing/firmware_chooser.h"
+#include "flashing/module_access.h"
+
+// Flashing of one module, and its UID.
+class QuorbletPage final : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit QuorbletPage(FlashTasks &tasks);
+
+    void refresh(const LatestFirmwares::Table &plugins);
+    void disable_choosers() { plugin_->set_enabled(false); }
+    void show_quorblet(const QString &parent_uid, const QString &port);
+    bool has_parent() const;
+
+private:
+    std::array<QString, 3> selection() const; // parent, port, module
+    void fill_parents(const QString &chosen);
+    void fill_ports(const QString &chosen);
+    void show_module(bool keep_custom = true);
+    void update_ui_state();
+
+    std::shared_ptr<DeviceInfo> parent() const;
+    std::shared_ptr<DeviceInfo> module() const;
+    std::optional<ModuleAccess> module_access() const;
+
+    void plugin_save_clicked();
+    void uid_load_clicked();
+    void uid_save_clicked();
+
+    FlashTasks &tasks_;
+    QComboBox *const parent_;
+    QComboBox *const port_;
+    FirmwareChooser *plugin_;
+    QPushButton *const button_flash_;
+    QLineEdit *const uid_;
+    QPushButton *const button_uid_load_;
+    QPushButton *const button_uid_save_;
+};

@@ -1,0 +1,112 @@
+#include "flashing/version_lists.h"
+
+#include <algorithm>
+#include <functional>
+
+#include <QStringList>
+
+#include "core/download.h"
+#include "core/resources.h"
+#include "core/utf8.h"
+#include "flashing/firmware_names.h"
+
+namespace {
+
+constexpr int TRIES = 3;
+constexpr std::chrono::seconds TIMEOUT{10};
+
+struct VersionsLine {
+    QString category;
+    QString url_part;
+    Version version;
+};
+
+VersionsLine parse_versions_line(const QString &line) {
+    const QStringList fields = line.split(':');
+    if (fields.size() != 3)
+        throw ERROR_PARSE_SPLIT;
+    const QStringList parts = fields[2].split('.');
+    if (parts.size() != 3)
+        throw ERROR_PARSE_VERSION_SPLIT;
+    int numbers[3];
+    for (int i = 0; i < 3; ++i) {
+        bool ok = false;
+        numbers[i] = parts[i].trimmed().toInt(&ok);
+        if (!ok || numbers[i] < 0)
+            throw ERROR_PARSE_VERSION_INTS;
+    }
+    return {fields[0], fields[1], {numbers[0], numbers[1], numbers[2]}};
+}
+
+struct Category {
+    const char *name;
+    LatestFirmwares::Table LatestFirmwares::*table;
+    QString (*display_name)(const QString &url_part);
+};
+
+const Category CATEGORIES[] = {
+    {"tools", &LatestFirmwares::tool_infos, [](const QString &) { return QString(); }},
+    {"quorbs", &LatestFirmwares::firmware_infos, get_quorb_firmware_name},
+    {"quorblets", &LatestFirmwares::plugin_infos, get_quorblet_plugin_name},
+    {"extensions", &LatestFirmwares::extension_firmware_infos, get_extension_firmware_name},
+    {"oxa_images", &LatestFirmwares::oxa_image_infos,
+     [](const QString &url_part) { return QString("OXA Quorb Image (%1)").arg(url_part); }},
+    {"bindings", &LatestFirmwares::bindings_infos, get_bindings_name},
+};
+
+void for_each_line(const QString &list, const std::function<void(const Category &, const VersionsLine &)> &take) {
+    for (const QString &text : list.split('\n')) {
+        if (text.trimmed().isEmpty())
+            continue;
+        const VersionsLine line = parse_versions_line(text.trimmed());
+        const auto category =
+            std::ranges::find_if(CATEGORIES, [&](const Category &known) { return known.name == line.category; });
+        if (category != std::end(CATEGORIES))
+            take(*category, line);
+    }
+}
+
+QString download_list(const QString &name) {
+    const auto text = decode_utf8(urlopen(QUrl(get_address("DownloadServer") + '/' + name), TIMEOUT));
+    if (!text)
+        throw std::runtime_error("The list of versions is no text in UTF-8");
+    return *text;
+}
+
+} // namespace
+
+VersionListResult parse_version_lists(const QString &latest_versions, const QString &all_versions) {
+    try {
+        LatestFirmwares result;
+        for_each_line(latest_versions, [&](const Category &category, const VersionsLine &line) {
+            const QString name = category.display_name(line.url_part);
+            if (category.table != &LatestFirmwares::bindings_infos || !name.isEmpty())
+                (result.*category.table)[line.url_part] = {name, line.version, {}};
+        });
+        for_each_line(all_versions, [&](const Category &category, const VersionsLine &line) {
+            LatestFirmwares::Table &table = result.*category.table;
+            if (const auto published = table.find(line.url_part); published != table.end())
+                published->second.firmware_versions.push_back(line.version);
+        });
+        return result;
+    } catch (VersionListError error) {
+        return error;
+    }
+}
+
+VersionListResult fetch_latest_fw_versions() {
+    VersionListError error = ERROR_DOWNLOAD;
+    for (int i = 0; i < TRIES; ++i) {
+        try {
+            const QString latest_versions = download_list("latest_versions.txt");
+            return parse_version_lists(latest_versions, download_list("all_versions.txt"));
+        } catch (const HttpError &) {
+            error = ERROR_SERVER_ERROR;
+        } catch (const ConnectionError &) {
+            error = ERROR_DOWNLOAD;
+        } catch (const std::exception &) {
+            error = ERROR_UNKNOWN_WHILE_DOWNLOADING;
+        }
+    }
+    return error;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <variant>
+
+#include "core/inventory.h"
+
+// The maker's server lists the published versions in two files, a line for each: "quorblets:ptc_v2:2.0.1".
+// "latest_versions.txt" has the newest of each item, "all_versions.txt" has all of them.
+
+enum VersionListError {
+    ERROR_DOWNLOAD = 1, // the server can't be reached
+    ERROR_PARSE_SPLIT,
+    ERROR_PARSE_VERSION_SPLIT,
+    ERROR_PARSE_VERSION_INTS,
+    ERROR_SERVER_ERROR,
+    ERROR_UNKNOWN_WHILE_DOWNLOADING,
+};
+
+// The versions, or the code of an error. One bad line makes the whole of both lists useless.
+using VersionListResult = std::variant<int, LatestFirmwares>;
+
+VersionListResult parse_version_lists(const QString &latest_versions, const QString &all_versions);
+
+// Downloads both lists, in up to three tries. Blocks: call it in a job.
+VersionListResult fetch_latest_fw_versions();

@@ -1,0 +1,53 @@
+#include "flashing/viewer_update.h"
+
+#include <nlohmann/json.hpp>
+
+#include "core/download.h"
+#include "core/resources.h"
+
+namespace {
+
+const QString TITLE = "Updates / Flashing";
+
+// The version that the repository builds, nothing if it can't be told.
+std::optional<QString> query_aur_version() {
+    try {
+        const QByteArray answer =
+            urlopen(QUrl(get_address("Packages") + "/rpc/?v=5&type=info&arg[]=quorbv"), std::chrono::seconds(10));
+        for (const auto &package : nlohmann::json::parse(answer.begin(), answer.end()).at("results")) {
+            if (package.at("Name") == "quorbv")
+                return QString::fromStdString(package.at("Version")).section('-', 0, 0);
+        }
+    } catch (const std::exception &) {
+    }
+    return {};
+}
+
+QUrl get_aur_url(FlashTask &task, const QString &expected) {
+    task.reset("Connecting to " + QUrl(get_address("Packages")).host(), 0);
+    const std::optional<QString> version = query_aur_version();
+    if (!version && !task.ask(TITLE, "Could not query AUR package version. Download anyway?"))
+        return {};
+    if (version && *version != expected &&
+        !task.ask(TITLE,
+                  QString("AUR package version was %1, but expected was %2. Download anyway?").arg(*version, expected)))
+        return {};
+    return get_address("Packages") + "/cgit/aur.git/snapshot/quorbv.tar.gz";
+}
+
+} // namespace
+
+QUrl get_quorbv_download_url(FlashTask &task, const std::optional<QString> &package_type, const Version &version) {
+    const QString dots = get_version_string(version);
+    const QString underscores = QString(dots).replace('.', '_');
+    const QString tools = get_address("DownloadServer") + "/tools/quorbv/";
+    if (package_type == "exe")
+        return tools + "windows/quorbv_windows_" + underscores + ".exe";
+    if (package_type == "dmg")
+        return tools + "macos/quorbv_macos_" + underscores + ".dmg";
+    if (package_type == "deb")
+        return tools + "linux/quorbv-" + dots + "_all.deb";
+    if (package_type == "aur")
+        return get_aur_url(task, dots);
+    return get_address("Code") + "/Quenlo/quorbv/archive/v" + dots + ".zip";
+}
