@@ -1,6 +1,7 @@
 #include "character_display.h"
 
 #include "bindings/ks0066u.h"
+#include "plugin_system/filled_row.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/number_choice.h"
 #include "widgets/utilities.h"
@@ -46,16 +47,6 @@ std::string display_text(QString text, bool has_custom_characters) {
     return unicode_to_ks0066u(text.toStdU32String());
 }
 
-// Wide controls take the room that the others leave.
-void add_filled_row(ControlRows &rows, const QList<QWidget *> &widgets) {
-    auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
-    layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *widget : widgets)
-        layout->addWidget(widget);
-    rows.add_row(row);
-}
-
 void add_text_line(ControlRows &rows, const CharacterDisplay &display, bool has_custom_characters) {
     auto *line = choice_below(display.lines);
     auto *position = choice_below(display.columns);
@@ -63,15 +54,13 @@ void add_text_line(ControlRows &rows, const CharacterDisplay &display, bool has_
     rows.add_control({"Position:", position});
     rows.center_controls();
 
-    auto *text = named(new QLineEdit, "Text:");
+    auto *text = new QLineEdit;
     text->setMaxLength(display.columns);
-    auto *label = new QLabel("Text:");
-    label->setBuddy(text);
     const Control send = button("Send Text", [=, &tab = rows.tab, write_line = display.write_line] {
         tab.queue([write_line, line = line->currentIndex(), position = position->currentIndex(),
                    text = display_text(text->text(), has_custom_characters)] { write_line(line, position, text); });
     });
-    add_filled_row(rows, {label, text, send.widget});
+    add_text_row(rows, text, send);
     rows.add_control(button("Clear Display", rows.tab.queued(display.clear, OnFailure::count)));
 }
 
