@@ -306,7 +306,9 @@ Bytes SimulatedDevice::get_answer(const FunctionInfo &function, const Bytes &arg
                 return found->second;
         }
     }
-    if (auto source = sources_.find(function.name); source != sources_.end()) {
+    // A source can't tell what holds for all arguments.
+    const bool complete = arguments.size() == size_t(payload_size(function.request));
+    if (auto source = sources_.find(function.name); complete && source != sources_.end()) {
         json result = source->second(payload_to_json(arguments, function.request));
         return to_bytes(json_to_payload(result, function.response));
     }

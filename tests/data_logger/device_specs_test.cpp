@@ -216,11 +216,12 @@ TEST_F(DeviceSpecsTest, ComputesArgumentsFromOptions) {
 
 TEST_F(DeviceSpecsTest, RefusesValuesThatMeanNothing) {
     auto &gps = simulator.plug<QuorbletGPS>("abc");
+    gps.set("get_motion", {9000, 0});
     gps.set("get_status", {{"fix", QuorbletGPS::FIX_NO_FIX}});
     EXPECT_EQ(try_to_read<QuorbletGPS>("Coordinates"), "No fix");
     EXPECT_EQ(try_to_read<QuorbletGPS>("Motion"), "No fix");
     gps.set("get_status", {{"fix", QuorbletGPS::FIX_2D_FIX}});
-    EXPECT_EQ(try_to_read<QuorbletGPS>("Motion"), "0");
+    EXPECT_EQ(try_to_read<QuorbletGPS>("Motion"), "9000");
     EXPECT_EQ(try_to_read<QuorbletGPS>("Altitude"), "No 3D fix");
 
     simulator.unplug("abc");
@@ -278,6 +279,7 @@ TEST_F(DeviceSpecsTest, ComputesValues) {
 
     simulator.unplug("abc");
     auto &gps = simulator.plug<QuorbletGPS>("abc");
+    gps.set("get_motion", {9000, 0});
     prepare(gps);
     gps.set("get_coordinates", {{"ns", "\xe9"}}); // one byte for the device, two in UTF-8
     EXPECT_EQ(read<QuorbletGPS>("Coordinates").at(1), "é");
