@@ -71,12 +71,25 @@ SimulatedDevice &Simulator::plug(std::string_view kind, const std::string &uid, 
 SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid, const Placement &placement) {
     return loop_.run([&]() -> SimulatedDevice & {
         Placement place = placement;
+        const auto parent = std::ranges::find_if(
+            devices_, [&](const auto &device) { return device->plugged_ && device->uid() == place.parent; });
+        SimulatedDevice *isolator =
+            parent != devices_.end() && (*parent)->class_.url_part == "isolator" ? parent->get() : nullptr;
         if (place.position == 0)
-            place.position = find_free_position(kind, place.parent);
+            place.position = isolator ? 'z' : find_free_position(kind, place.parent);
         std::unique_ptr<SimulatedDevice> device(new SimulatedDevice(*this, kind, uid, place));
         if (!plugged_.emplace(device->wire_uid_, device.get()).second)
             throw std::invalid_argument("UID " + uid + " is taken");
         devices_.push_back(std::move(device));
+        if (isolator) {
+            // It names the module behind it, with which its board exchanges messages all the time.
+            isolator->live("get_statistics", [isolator, module = devices_.back().get()] {
+                if (!module->plugged_)
+                    return json{0, 0, 0, ""};
+                const double time = isolator->seconds();
+                return json{20 * time, 19 * time, module->class_.identifier, module->uid()};
+            });
+        }
         devices_.back()->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
         return *devices_.back();
     });
