@@ -23,6 +23,8 @@ public:
         device_.after(getter_, duration, [=, this] { tell(operation | (work() ? READY : FAILED)); });
     }
 
+    void stop() { device_.cancel(getter_); }
+
     bool is_ready() const { return device_.get(getter_)["idle"]; }
     bool is_in(int state) const { return device_.get(getter_)["state"] == state; }
 
@@ -93,12 +95,12 @@ public:
         return true;
     }
 
-private:
     bool drop() {
         selected_.reset();
         return false;
     }
 
+private:
     std::optional<Bytes::iterator> find(int page, size_t length) {
         if (!selected_ || (selected_ == MIFARE_CLASSIC && open_sector_ != page / 4))
             return {};

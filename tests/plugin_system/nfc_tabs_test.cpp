@@ -1,8 +1,14 @@
+#include <QGroupBox>
 #include <QPlainTextEdit>
+#include <QTextEdit>
+#include <QTreeWidget>
 
+#include "bindings/quorblet_nfc.h"
 #include "tab_cases.h"
 
 namespace {
+
+using NFC = QuorbletNFC;
 
 constexpr int READY = 128, FAILED = 192, REQUEST_TAG_ID = 2, AUTHENTICATE = 3;
 
@@ -30,6 +36,59 @@ struct NFCRFIDTab : TabBench {
     PluginBase *const tab;
     QPushButton *const read = tab->findChild<QPushButton *>("button_read_page");
     QPlainTextEdit *const result = tab->findChild<QPlainTextEdit *>("edit_result");
+};
+
+struct NFCTab : TabBench {
+    // The module is in this mode when the tab opens.
+    explicit NFCTab(int mode, const Placement &placement = {}) : device(simulator.plug("nfc", "abc", placement)) {
+        device.set("get_mode", mode);
+        tab = open("abc");
+        finish_calls();
+        take_written(device);
+    }
+
+    void change(const std::string &control, const json &value = nullptr) { make_change(panel(), {control, value}); }
+
+    // The panels have controls of the same names.
+    QWidget *panel() {
+        for (const char *name : {"widget_card_emulation", "widget_p2p", "widget_reader"}) {
+            if (auto *panel = tab->findChild<QWidget *>(name); !panel->isHidden())
+                return panel;
+        }
+        return tab;
+    }
+
+    bool shows_status(const QString &text) {
+        return wait_for([&] { return tab->findChild<QLabel *>("label_status")->text() == text; });
+    }
+
+    bool knows_tag() { return tab->findChild<QGroupBox *>("group_read")->isEnabled(); }
+
+    void choose_tag_type(const std::string &type) {
+        change("combo_tag_type", type);
+        finish_calls();
+        EXPECT_TRUE(wait_for([&] { return device.get("reader_get_state")["state"] == READY; }));
+        EXPECT_TRUE(shows_status("Reader: Idle"));
+    }
+
+    // All sorts of tags lie on the module, which finds another one each time.
+    void scan_for(const std::string &type) {
+        choose_tag_type(type);
+        for (int tags = 0; tags < 5 && !knows_tag(); ++tags) {
+            change("button_scan_for_tag");
+            next_request(device, "reader_get_tag_id_low_level");
+            finish_calls();
+        }
+        EXPECT_TRUE(knows_tag()) << type;
+    }
+
+    void expect_result(const QString &text) {
+        const auto *result = tab->findChild<QTextEdit *>("edit_result");
+        EXPECT_TRUE(wait_for([&] { return result->toPlainText() == text; })) << result->toPlainText().toStdString();
+    }
+
+    SimulatedDevice &device;
+    PluginBase *tab;
 };
 
 } // namespace
@@ -93,4 +152,233 @@ TEST(NFCRFIDTab, SaysWhenThereIsNoTagOfTheChosenType) {
     bench.device.set("get_tag_id", {1, 9, {1, 2, 3}});
     bench.scan("NFC Forum Type 1");
     expect_shown(bench.tab, {"Found tag with unsupported ID length (9)"});
+}
+
+TEST(NFCTab, LeavesAWorkingModuleInItsMode) {
+    const struct {
+        std::array<uint8_t, 3> firmware;
+        int mode, state;
+        QString shown_mode, status;
+        std::vector<TabBench::Call> written;
+    } cases[] = {
+        {{2, 0, 6}, NFC::MODE_OFF, 128, "Simple", "Simple: Scanning", {{"set_mode", NFC::MODE_SIMPLE}}},
+        {{2, 0, 5}, NFC::MODE_OFF, 128, "Reader", "Reader: Idle", {{"set_mode", NFC::MODE_READER}}},
+        {{2, 0, 6}, NFC::MODE_CARDEMU, 130, "Card Emulation", "Card Emulator: Discover ready", {}},
+        {{2, 0, 6}, NFC::MODE_P2P, 195, "P2P", "P2P: Transfer NDEF error", {}},
+        {{2, 0, 6}, NFC::MODE_READER, 3, "Reader", "Reader: Authenticate MIFARE classic page", {}},
+        {{2, 0, 6}, NFC::MODE_READER, 0, "Reader", "Reader: Initialization", {}},
+        {{2, 0, 6}, NFC::MODE_READER, 8, "Reader", "Reader: Unknown state", {}},
+        {{2, 0, 6}, NFC::MODE_SIMPLE, 0, "Simple", "Simple: Scanning", {}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.status.toStdString());
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug("nfc", "abc", {.firmware = c.firmware});
+        device.set("get_mode", c.mode);
+        for (const char *getter : {"cardemu_get_state", "p2p_get_state", "reader_get_state"})
+            device.set(getter, {{"state", c.state}});
+        PluginBase *tab = bench.open("abc");
+        expect_shown(tab, {c.shown_mode, c.status});
+        bench.finish_calls();
+        EXPECT_EQ(bench.take_written(device), c.written);
+    }
+}
+
+TEST(NFCTab, NeedsNewerFirmwareForSimpleMode) {
+    NFCTab bench(NFC::MODE_READER, {.firmware = {2, 0, 5}});
+    make_change(bench.tab, {"combo_mode", "Simple"});
+    EXPECT_TRUE(bench.shows_status("Simple: FW >= 2.0.6 required"));
+    EXPECT_TRUE(bench.tab->findChild<QTreeWidget *>()->isHidden());
+    EXPECT_FALSE(bench.tab->findChild<QPushButton *>("button_initialize")->isEnabled());
+    bench.finish_calls();
+    EXPECT_TRUE(bench.take_written(bench.device).empty());
+}
+
+TEST(NFCTab, HandsItsRecordToOneReaderAfterTheOther) {
+    NFCTab bench(NFC::MODE_CARDEMU);
+    bench.change("button_start_discovery");
+    const auto *message = bench.tabs.findChild<QMessageBox *>();
+    ASSERT_TRUE(message);
+    EXPECT_EQ(message->windowTitle(), "NFC Quorblet | Error");
+    EXPECT_EQ(bench.take_message(), "Input is empty. Please provide text input.");
+    bench.change("combo_record_type", "URI Record");
+    bench.change("button_start_discovery");
+    EXPECT_EQ(bench.take_message(), "Input is empty. Please provide URI.");
+    bench.change("combo_uri_prefix", "https");
+    bench.change("edit_uri", "a.example");
+    bench.change("button_start_discovery");
+
+    const json record = {0xd1, 1, 10, 'U', 4, 'a', '.', 'e', 'x', 'a', 'm', 'p', 'l', 'e'};
+    for (int reader = 0; reader < 2; ++reader) {
+        ASSERT_TRUE(bench.next_request(bench.device, "cardemu_start_discovery"));
+        EXPECT_EQ(bench.device.get("cardemu_write_ndef"), record);
+        EXPECT_EQ(bench.next_request(bench.device, "cardemu_start_transfer"), NFC::CARDEMU_TRANSFER_WRITE);
+        EXPECT_EQ(bench.next_request(bench.device, "set_mode"), NFC::MODE_CARDEMU);
+    }
+    make_change(bench.tab, {"button_initialize"});
+    EXPECT_TRUE(bench.shows_status("Card Emulator: Idle"));
+    EXPECT_TRUE(bench.wait_for([&] { return bench.panel()->isEnabled(); }));
+}
+
+TEST(NFCTab, SendsMessagesToAnotherModule) {
+    NFCTab bench(NFC::MODE_P2P);
+    const QString refusal = "Quorblet not in correct state to start discovery.";
+    bench.change("combo_operation", "Write");
+    bench.change("button_start_discovery");
+    EXPECT_EQ(bench.take_message(), "Input is empty. Please provide text input.");
+    bench.change("edit_text_data", QString(246, QChar(0xfc)).toStdString()); // more than fits into a record
+    bench.change("button_start_discovery");
+    EXPECT_EQ(bench.take_message(), refusal);
+    bench.finish_calls();
+    EXPECT_TRUE(bench.take_written(bench.device).empty());
+
+    bench.change("edit_text_data", "Hi");
+    bench.device.misbehave({.error_code = 1}, "p2p_write_ndef_low_level");
+    bench.change("button_start_discovery");
+    EXPECT_EQ(bench.take_message(), refusal);
+    EXPECT_TRUE(bench.device.requests("p2p_start_discovery").empty());
+
+    bench.device.misbehave({});
+    bench.change("button_start_discovery");
+    EXPECT_EQ(bench.next_request(bench.device, "p2p_start_transfer"), NFC::P2P_TRANSFER_WRITE);
+    EXPECT_EQ(bench.device.get("p2p_write_ndef"), json({0xd1, 1, 5, 'T', 2, 'e', 'n', 'H', 'i'}));
+}
+
+TEST(NFCTab, ReceivesMessagesUntilItIsStopped) {
+    NFCTab bench(NFC::MODE_P2P);
+    bench.device.set("p2p_read_ndef", {'a', '\'', 0x7f, 0});
+    bench.change("button_start_discovery");
+    const auto *received = bench.tab->findChild<QPlainTextEdit *>("edit_received_data");
+    const QString message = R"(['a', ''', '\x7f', '\x00'])";
+    EXPECT_TRUE(bench.wait_for([&] { return received->toPlainText() == message + "\n\n" + message; }))
+        << received->toPlainText().toStdString();
+
+    bench.device.answer("p2p_start_discovery", [] {});
+    make_change(bench.tab, {"button_initialize"});
+    EXPECT_TRUE(bench.shows_status("P2P: Idle"));
+    bench.finish_calls();
+    const size_t discoveries = bench.device.requests("p2p_start_discovery").size();
+    bench.device.callback("CALLBACK_P2P_STATE_CHANGED", {NFC::P2P_STATE_TRANSFER_NDEF_ERROR, true});
+    EXPECT_TRUE(bench.shows_status("P2P: Transfer NDEF error. Try again"));
+    bench.finish_calls();
+    EXPECT_EQ(bench.device.requests("p2p_start_discovery").size(), discoveries + 1);
+}
+
+TEST(NFCTab, ReadsAndWritesPagesOfEachType) {
+    NFCTab bench(NFC::MODE_READER);
+    const struct {
+        const char *type, *name, *id, *read;
+    } cases[] = {
+        {"NFC Forum Type 1", "Type 1", "10 21 32 43 54 65 76", "Page 5: 0x28 0x29 0x2a 0x2b 0x2c 0x2d 0x2e 0x2f"},
+        {"NFC Forum Type 2", "Type 2", "04 62 0C DA 3E 49 80", "Page 5: 0x14 0x15 0x16 0x17"},
+        {"NFC Forum Type 3", "Type 3", "01 14 8B 01 36 19 52 C7",
+         "Page 5: 0x50 0x51 0x52 0x53 0x54 0x55 0x56 0x57 0x58 0x59 0x5a 0x5b 0x5c 0x5d 0x5e 0x5f"},
+        {"Mifare Classic", "Mifare Classic", "04 1F A2 0B",
+         "Page 5: 0x50 0x51 0x52 0x53 0x54 0x55 0x56 0x57 0x58 0x59 0x5a 0x5b 0x5c 0x5d 0x5e 0x5f"},
+    };
+    for (int i = 0; i < 6; ++i)
+        bench.change("spin_key_byte_" + std::to_string(i), 0xff);
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.type);
+        bench.scan_for(c.type);
+        expect_shown(bench.tab,
+                     {QString("Found %1 tag with ID <font color=\"green\"><b>%2</b></font>").arg(c.name, c.id)});
+        bench.change("button_read");
+        bench.expect_result(c.read);
+        bench.change("spin_byte_0", 1);
+        bench.change("button_write");
+        EXPECT_TRUE(bench.shows_status("Reader: Write page ready"));
+        bench.change("button_read");
+        bench.expect_result(QString(c.read).replace(8, 4, "0x1"));
+    }
+}
+
+TEST(NFCTab, ReadsAndWritesTheFilesOfType4) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.scan_for("NFC Forum Type 4");
+    auto *values = bench.tab->findChild<QPlainTextEdit *>("edit_values");
+    bench.change("button_write");
+    EXPECT_EQ(bench.take_message(), "Input is empty. Please provide a comma seperated list of hexadecimal numbers.");
+    for (const char *text : {"1G", "1,100", "1,"}) {
+        values->setPlainText(text);
+        bench.change("button_write");
+        EXPECT_EQ(bench.take_message(),
+                  "Invalid input. Please verify that the input is a comma seperated list of hexadecimal numbers.");
+    }
+    EXPECT_TRUE(bench.device.requests("reader_write_page_low_level").empty());
+
+    bench.change("combo_file_type", "NFC Data Exchange Format (NDEF)");
+    values->setPlainText("0x1F, 2a,ff");
+    bench.change("button_write");
+    EXPECT_EQ(bench.device.wait_for_request("reader_write_page_low_level").values["page"], 4);
+    EXPECT_TRUE(bench.next_request(bench.device, "reader_get_tag_id_low_level")); // selects the tag anew
+    EXPECT_TRUE(bench.wait_for([&] { return bench.knows_tag(); }));
+    bench.change("spin_length", 4);
+    bench.change("button_read");
+    bench.expect_result("0x1f, 0x2a, 0xff, 0x3");
+}
+
+TEST(NFCTab, ForgetsATagOfAnotherType) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.scan_for("Mifare Classic");
+    bench.take_written(bench.device);
+    bench.choose_tag_type("NFC Forum Type 1");
+    EXPECT_EQ(bench.take_written(bench.device), std::vector<TabBench::Call>({{"set_mode", NFC::MODE_READER}}));
+    EXPECT_FALSE(bench.knows_tag());
+
+    const auto *tag = bench.tab->findChild<QLabel *>("label_tag");
+    for (const auto &[type, text] : {std::pair(2, ""), std::pair(5, "Found tag with unsupported ID")}) {
+        bench.device.set("reader_get_tag_id_low_level", {type, 1, {1}});
+        bench.change("button_scan_for_tag");
+        EXPECT_TRUE(bench.next_request(bench.device, "reader_get_tag_id_low_level"));
+        bench.finish_calls();
+        EXPECT_EQ(tag->text(), text);
+        EXPECT_FALSE(bench.knows_tag());
+    }
+}
+
+TEST(NFCTab, WritesNothingAfterAKeyThatTheTagRefused) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.scan_for("Mifare Classic");
+    bench.change("button_write");
+    EXPECT_TRUE(bench.shows_status("Reader: Authenticate MIFARE classic page error"));
+    bench.device.callback("CALLBACK_READER_STATE_CHANGED", {READY | AUTHENTICATE, true}); // by another program
+    EXPECT_TRUE(bench.shows_status("Reader: Authenticate MIFARE classic page ready"));
+    bench.finish_calls();
+    EXPECT_TRUE(bench.device.requests("reader_write_page_low_level").empty());
+}
+
+TEST(NFCTab, TakesWhatThereIsOfAShortPage) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.change("spin_byte_2", 7);
+    bench.device.set("reader_read_page", {1, 2});
+    bench.device.callback("CALLBACK_READER_STATE_CHANGED", {NFC::READER_STATE_REQUEST_PAGE_READY, true});
+    bench.expect_result("Page 5: 0x1 0x2");
+    EXPECT_EQ(bench.tab->findChild<QSpinBox *>("spin_byte_2")->value(), 7);
+}
+
+TEST(NFCTab, ListsTheTagsOfSimpleMode) {
+    NFCTab bench(NFC::MODE_SIMPLE);
+    auto *tree = bench.tab->findChild<QTreeWidget *>("tree_tags");
+    const auto rows = [tree] {
+        QStringList rows;
+        for (int row = 0; row < tree->topLevelItemCount(); ++row) {
+            QStringList texts;
+            for (int column = 0; column < tree->columnCount(); ++column)
+                texts += tree->topLevelItem(row)->text(column);
+            rows += texts.join('|');
+        }
+        return rows;
+    };
+    EXPECT_TRUE(bench.wait_for([&] { return rows().size() == 5; }));
+    tree->setCurrentItem(tree->topLevelItem(1));
+
+    bench.device.answer("simple_get_tag_id_low_level", [](int index) -> json {
+        if (index == 1)
+            throw Refusal{1};
+        return {index, index == 3 ? 0 : 2, {0x0a, index}, 2999};
+    });
+    const QStringList expected = {"1|Mifare Classic|0A 00|2", "-|-|-|-", "3|NFC Forum Type 2|0A 02|2"};
+    EXPECT_TRUE(bench.wait_for([&] { return rows() == expected; })) << rows().join('\n').toStdString();
+    EXPECT_EQ(tree->currentItem(), tree->topLevelItem(1));
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-
 namespace nfc {
 
 // What a module says of its work: the operation, and how far it is. Operation 0 is the module's own start.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <QFont>
+#include <QStringList>
 #include <QWidget>
 
 class QComboBox;
@@ -13,6 +14,10 @@ class QSpinBox;
 
 // What tabs of NFC modules have in common.
 namespace nfc {
+
+// By the number that a module gives them.
+inline const QStringList TAG_TYPES = {"Mifare Classic", "NFC Forum Type 1", "NFC Forum Type 2", "NFC Forum Type 3",
+                                      "NFC Forum Type 4"};
 
 QString spaced_hex(std::span<const uint8_t> bytes); // "04 1F A2"
 QFont page_font();                                  // of a fixed width

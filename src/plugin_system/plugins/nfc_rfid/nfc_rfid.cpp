@@ -69,7 +69,7 @@ static QPlainTextEdit *make_result_view() {
 
 NFCRFID::NFCRFID(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     : DeviceTab(ipcon, std::move(info)),
-      tag_type_(named(choice({"Mifare Classic", "NFC Forum Type 1", "NFC Forum Type 2"}), "Tag Type")),
+      tag_type_(named(choice(nfc::TAG_TYPES.mid(0, 3)), "Tag Type")),
       tag_(new QLabel),
       start_page_(number(0, 255, 5)),
       key_(new nfc::KeyRow),

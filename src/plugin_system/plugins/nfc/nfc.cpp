@@ -1,0 +1,227 @@
+#include "bindings/quorblet_nfc.h"
+
+#include <QPushButton>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "plugin_system/device_tab.h"
+#include "plugin_system/plugins/nfc/card_emulation.h"
+#include "plugin_system/plugins/nfc/module_state.h"
+#include "plugin_system/plugins/nfc/p2p.h"
+#include "plugin_system/plugins/nfc/reader.h"
+#include "plugin_system/plugins/nfc/simple_mode.h"
+#include "widgets/controls.h"
+#include "widgets/value_control.h"
+
+namespace nfc {
+
+struct ModuleStatus {
+    int mode;
+    std::optional<int> state; // not every mode has one
+};
+
+static ModuleStatus read_status(const QuorbletNFC &device) {
+    const int mode = device.get_mode();
+    switch (mode) {
+    case QuorbletNFC::MODE_CARDEMU:
+        return {mode, device.cardemu_get_state().state};
+    case QuorbletNFC::MODE_P2P:
+        return {mode, device.p2p_get_state().state};
+    case QuorbletNFC::MODE_READER:
+        return {mode, device.reader_get_state().state};
+    default:
+        return {mode, {}};
+    }
+}
+
+// The operations are given from number 2 on: {"Discover"} has the states "Discover", "Discover ready" and "Discover
+// error".
+static QString describe(ModuleState state, const QStringList &operations) {
+    const int phase = state.phase / 64;
+    if (state.operation == 0)
+        return QStringList{"Initialization", "Unknown state", "Idle", "Error"}[phase];
+    const QString operation = operations.value(state.operation - 2);
+    if (operation.isEmpty() || phase == 1)
+        return "Unknown state";
+    return operation + QStringList{"", "", " ready", " error"}[phase];
+}
+
+static QString status_text(const ModuleStatus &status) {
+    static const QStringList EXCHANGE = {"Discover", "Transfer NDEF"};
+    if (status.mode == QuorbletNFC::MODE_OFF)
+        return "NFC turned off";
+    if (status.mode == QuorbletNFC::MODE_SIMPLE)
+        return "Simple: Scanning";
+    if (!status.state)
+        return "-";
+    switch (status.mode) {
+    case QuorbletNFC::MODE_CARDEMU:
+        return "Card Emulator: " + describe(*status.state, EXCHANGE);
+    case QuorbletNFC::MODE_P2P:
+        return "P2P: " + describe(*status.state, EXCHANGE);
+    case QuorbletNFC::MODE_READER:
+        return "Reader: " + describe(*status.state, {"Request tag ID", "Authenticate MIFARE classic page", "Write page",
+                                                     "Request page", "Write NDEF", "Request NDEF"});
+    default:
+        return "-";
+    }
+}
+
+// One panel for each mode that the module may be in. A module that already works is left in its mode until the user
+// chooses another.
+class NFC final : public DeviceTab<QuorbletNFC> {
+public:
+    NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
+
+private:
+    void start() override;
+    void stop() override;
+
+    bool has_simple_mode() const { return firmware_version() >= Version{2, 0, 6}; }
+    void take_over(const ModuleStatus &status);
+    void set_mode(int mode);
+    void show_mode(const ModuleStatus &status);
+    void initialize();
+    void state_changed(const ModuleStatus &status);
+
+    QLabel *const status_;
+    QPushButton *const initialize_;
+    QComboBox *const mode_;
+    CardEmulation *const card_emulation_;
+    P2P *const p2p_;
+    Reader *const reader_;
+    SimpleMode *const simple_mode_;
+
+    int shown_mode_ = -1;
+    std::unique_ptr<QObject> turn_; // answers to an earlier one come too late
+};
+
+NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+    : DeviceTab(ipcon, std::move(info)),
+      status_(new QLabel("-")),
+      initialize_(named(new QPushButton("Initialize"), "Initialize")),
+      mode_(named(choice({"Off", "Card Emulation", "P2P", "Reader", "Simple"}), "Mode")),
+      card_emulation_(named(new CardEmulation(*this, device), "Card Emulation")),
+      p2p_(named(new P2P(*this, device), "P2P")),
+      reader_(named(new Reader(*this, device), "Reader")),
+      simple_mode_(new SimpleMode(*this, device)) {
+    status_->setObjectName("label_status");
+    auto *mode_label = new QLabel("Mode:");
+    mode_label->setBuddy(mode_);
+    auto *row = new QHBoxLayout;
+    row->addWidget(status_, 1);
+    row->addWidget(initialize_);
+    row->addWidget(mode_label);
+    row->addWidget(mode_);
+
+    auto *content = new QWidget;
+    auto *column = new QVBoxLayout(content);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addLayout(row);
+    for (QWidget *panel : std::initializer_list<QWidget *>{card_emulation_, p2p_, reader_, simple_mode_}) {
+        panel->hide();
+        column->addWidget(panel, panel == simple_mode_ ? 1 : 0);
+    }
+    column->addStretch();
+    auto *area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    for (QWidget *widget : {area->viewport(), content})
+        widget->setAutoFillBackground(false); // the tab has its own
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(area);
+
+    fill(mode_, -1, Echo::silent);
+    connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, &NFC::set_mode);
+    connect(initialize_, &QPushButton::clicked, this, &NFC::initialize);
+    on_callback(device.CALLBACK_CARDEMU_STATE_CHANGED, [this](int state, bool) {
+        state_changed({device.MODE_CARDEMU, state});
+    });
+    on_callback(device.CALLBACK_P2P_STATE_CHANGED, [this](int state, bool) {
+        state_changed({device.MODE_P2P, state});
+    });
+    on_callback(device.CALLBACK_READER_STATE_CHANGED, [this](int state, bool) {
+        state_changed({device.MODE_READER, state});
+    });
+}
+
+void NFC::start() {
+    fill(mode_, -1, Echo::silent);
+    status_->setText("-");
+    turn_ = std::make_unique<QObject>();
+    read_for(
+        turn_.get(), [device = device] { return read_status(device); },
+        [this](const ModuleStatus &status) { take_over(status); });
+}
+
+void NFC::stop() {
+    turn_.reset();
+    simple_mode_->set_polling(false);
+}
+
+void NFC::take_over(const ModuleStatus &status) {
+    if (status.mode == device.MODE_OFF)
+        return fill(mode_, has_simple_mode() ? device.MODE_SIMPLE : device.MODE_READER, Echo::on_change);
+    fill(mode_, status.mode, Echo::silent);
+    show_mode(status);
+    simple_mode_->set_polling(status.mode == device.MODE_SIMPLE);
+}
+
+void NFC::set_mode(int mode) {
+    turn_ = std::make_unique<QObject>();
+    simple_mode_->set_polling(false);
+    card_emulation_->end_discovery();
+    show_mode({mode, {}});
+    if (mode == device.MODE_SIMPLE && !has_simple_mode())
+        return;
+    queue_for(
+        turn_.get(), [device = device, mode] { device.set_mode(mode); },
+        [this, mode] { simple_mode_->set_polling(mode == device.MODE_SIMPLE); }, OnFailure::report);
+}
+
+void NFC::show_mode(const ModuleStatus &status) {
+    shown_mode_ = status.mode;
+    const bool supported = status.mode != device.MODE_SIMPLE || has_simple_mode();
+    card_emulation_->setVisible(status.mode == device.MODE_CARDEMU);
+    p2p_->setVisible(status.mode == device.MODE_P2P);
+    reader_->setVisible(status.mode == device.MODE_READER);
+    simple_mode_->setVisible(status.mode == device.MODE_SIMPLE && supported);
+    if (status.mode == device.MODE_READER)
+        reader_->restart();
+    initialize_->setEnabled(status.mode != device.MODE_OFF && supported);
+    status_->setText(supported ? status_text(status) : "Simple: FW >= 2.0.6 required");
+}
+
+void NFC::initialize() {
+    const int mode = mode_->currentIndex();
+    if (mode <= device.MODE_OFF)
+        return;
+    set_mode(mode);
+    if (mode == device.MODE_SIMPLE)
+        queue([device = device] { device.simple_get_tag_id(255); });
+}
+
+void NFC::state_changed(const ModuleStatus &status) {
+    if (status.mode != shown_mode_)
+        return; // another program uses the module
+    initialize_->setEnabled(true);
+    status_->setText(status_text(status));
+    switch (status.mode) {
+    case QuorbletNFC::MODE_CARDEMU:
+        return card_emulation_->state_changed(*status.state);
+    case QuorbletNFC::MODE_P2P:
+        if (status.state == device.P2P_STATE_TRANSFER_NDEF_ERROR)
+            status_->setText(status_->text() + ". Try again");
+        return p2p_->state_changed(*status.state);
+    default:
+        if (status.state == device.READER_STATE_INITIALIZATION)
+            status_->setText("Reader: Initializing");
+        return reader_->state_changed(*status.state);
+    }
+}
+
+static const RegisterTab<NFC> registered{"nfc"};
+
+} // namespace nfc

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <QGroupBox>
+#include <QTextEdit>
+
+#include "bindings/quorblet_nfc.h"
+#include "plugin_system/plugin_base.h"
+#include "plugin_system/plugins/nfc/ndef.h"
+#include "plugin_system/plugins/nfc/tag_controls.h"
+
+class QComboBox;
+class QPlainTextEdit;
+class QSpinBox;
+
+namespace nfc {
+
+// The module finds tags of a chosen type, and reads and writes their pages.
+class Reader : public QWidget {
+public:
+    Reader(PluginBase &tab, const QuorbletNFC &device);
+
+    void restart(); // with the module: it knows no tag
+    void state_changed(int state);
+
+private:
+    struct PageAccess {
+        int page, length;
+        std::optional<Bytes> data; // to write
+    };
+
+    int tag_type() const;
+    int file() const; // of a tag of type 4, which has no pages
+    int page_size() const;
+
+    void add_tag_group(QBoxLayout *layout);
+    void add_read_group(QBoxLayout *layout);
+    void add_write_group(QBoxLayout *layout);
+    void show_tag_type();
+    void enable_pages(bool enabled);
+
+    void request_tag();
+    void read_page();
+    void write_page();
+    void start_access(const PageAccess &access);
+    void carry_out(const PageAccess &access);
+    void read_tag();
+    void show_tag(const QuorbletNFC::ReaderGetTagID &tag);
+    void read_result();
+    void show_page(const Bytes &data);
+    template <class F, class R = Ignore> void send(F call, R on_result = {}) {
+        tab_.queue(std::move(call), std::move(on_result), OnFailure::report);
+    }
+
+    PluginBase &tab_;
+    const QuorbletNFC device_;
+
+    QComboBox *tag_type_, *file_;
+    QLabel *tag_;
+
+    QGroupBox *read_group_;
+    QSpinBox *read_page_, *read_length_;
+    KeyRow *key_;
+    QTextEdit *result_;
+
+    QGroupBox *write_group_;
+    QSpinBox *write_page_;
+    std::optional<PageBytes> data_;
+    QPlainTextEdit *values_;
+    QWidget *page_fields_, *file_fields_; // either is shown
+
+    std::optional<PageAccess> waiting_for_key_; // until the tag has accepted it
+};
+
+// "0x1F, 2a" as the user writes it; nothing if it isn't a list of bytes.
+std::optional<Bytes> parse_byte_list(const QString &text);
+
+} // namespace nfc
