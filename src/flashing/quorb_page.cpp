@@ -5,6 +5,7 @@
 #include <QSignalBlocker>
 
 #include "core/resources.h"
+#include "flashing/quorb_update.h"
 #include "widgets/controls.h"
 
 namespace {
@@ -77,7 +78,8 @@ void QuorbPage::refresh_serial_ports() {
         port_->insertSeparator(1);
         for (size_t i = 0; i < ports_.size(); ++i)
             port_->addItem(ports_[i].description, int(i));
-        port_->setCurrentIndex(std::max(0, port_->findText(chosen)));
+        // An empty text would find the line below "Select...".
+        port_->setCurrentIndex(chosen.isEmpty() ? 0 : std::max(0, port_->findText(chosen)));
     }
     update_ui_state();
 }
@@ -89,4 +91,8 @@ void QuorbPage::update_ui_state() {
 
 void QuorbPage::firmware_save_clicked() {
     const SerialPort port = ports_.at(size_t(port_->currentData().toInt()));
+    if (port.opaque == "atmel")
+        firmware_save_atmel(tasks_, port, firmware_->choice(), [this] { refresh_serial_ports(); });
+    else
+        firmware_save_esp32(tasks_, port, firmware_->choice());
 }

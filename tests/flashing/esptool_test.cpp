@@ -7,6 +7,7 @@
 #include <QtTest>
 
 #include "core/job.h"
+#include "flashing/quorb_update.h"
 #include "tests/support/print_qt.h"
 
 namespace {
@@ -29,6 +30,8 @@ protected:
         QFile::setPermissions(folder_.filePath("esptool"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
 
+    QString path(const QString &name) const { return folder_.filePath(name); }
+
     QString flash(const QByteArray &firmware = "firmware") {
         QString log;
         flash_esp32(run_esptool, "/dev/ttyUSB0", firmware, "ESP32 Quorb firmware 2.0.1",
@@ -37,13 +40,13 @@ protected:
     }
 
     void write(const QString &name, const QByteArray &content) {
-        QFile file(folder_.filePath(name));
+        QFile file(path(name));
         file.open(QFile::WriteOnly | QFile::Truncate);
         file.write(content);
     }
 
     QByteArray read(const QString &name) {
-        QFile file(folder_.filePath(name));
+        QFile file(path(name));
         file.open(QFile::ReadOnly);
         return file.readAll();
     }
@@ -120,6 +123,20 @@ TEST_F(EspTool, ShowsItsOutputInAWindowThatStaysUntilTheEnd) {
     EXPECT_TRUE(text->toPlainText().contains("Successfully flashed firmware\n\n===== Success ====="));
     close->click();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+}
+
+TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
+    install(ERASED, VERIFIED);
+    write("own.bin", "my firmware");
+    QWidget window;
+    FlashTasks tasks(&window);
+    firmware_save_esp32(tasks, {"/dev/ttyUSB0", "", "esp32"}, {.file = path("own.bin")});
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        const auto *log = window.findChild<ESPToolDialog *>();
+        return log && log->findChild<QPushButton *>("button_close")->isEnabled();
+    }));
+    EXPECT_EQ(read("image"), "my firmware");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<ProgressDialog *>(); }));
 }
 
 TEST_F(EspTool, EndsWithTheProgram) {

@@ -1,0 +1,156 @@
+#include "flashing/quorb_update.h"
+
+#include <gmock/gmock.h>
+
+#include <QFile>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "bindings/uid.h"
+#include "core/resources.h"
+#include "simulator/samba_board.h"
+#include "tests/support/print_qt.h"
+
+namespace {
+
+const FirmwareChoice IMU{.url_part = "imu", .display_name = "IMU", .version = {2, 0, 10}};
+const QByteArray CALIBRATION = "0: 1/1, 1/1, 1/1\n1: 0, 0, 0\n2: 1/1, 1/1, 1/1\n3: 0, 0, 0\n4: 1/1, 1/1, 1/1\n"
+                               "5: 1, 2, 3, 20, 4, 5, 6, 40";
+
+// A board in its bootloader, and the maker's server with its firmware.
+class QuorbUpdate : public testing::Test {
+protected:
+    QuorbUpdate() {
+        server_.listen(QHostAddress::LocalHost);
+        QObject::connect(&server_, &QTcpServer::newConnection, &server_, [this] {
+            QTcpSocket *socket = server_.nextPendingConnection();
+            QObject::connect(socket, &QTcpSocket::readyRead, socket, [this, socket] {
+                const QByteArray path = socket->readAll().split(' ').at(1);
+                requests += path;
+                socket->write(path.startsWith("/firmwares/") ? ok("firmware") : calibration);
+                socket->disconnectFromHost();
+            });
+        });
+        write("addresses.ini",
+              "[Addresses]\nDownloadServer = http://127.0.0.1:" + QByteArray::number(server_.serverPort()));
+        set_resources_directory(resources_.path());
+    }
+    ~QuorbUpdate() override { set_resources_directory(QFileInfo(get_program_path()).path()); }
+
+    static QByteArray ok(const QByteArray &body) {
+        return "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
+    }
+
+    QString write(const QString &name, const QByteArray &content) {
+        QFile file(resources_.filePath(name));
+        file.open(QFile::WriteOnly);
+        file.write(content);
+        return file.fileName();
+    }
+
+    // Answers the question, if there is one, and returns what the user is told after that.
+    QStringList flash(const FirmwareChoice &choice, QMessageBox::StandardButton answer = QMessageBox::Yes) {
+        bool ended = false;
+        firmware_save_atmel(tasks_, {QString::fromStdString(board.port()), "", "atmel"}, choice, [&] { ended = true; });
+        QStringList messages;
+        const auto take_messages = [&] {
+            for (auto *box : window_.findChildren<QMessageBox *>()) {
+                messages += box->windowTitle() + ": " + box->text();
+                if (box->icon() == QMessageBox::Question)
+                    box->button(answer)->click();
+                delete box;
+            }
+        };
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] {
+                take_messages();
+                return ended;
+            },
+            20'000));
+        take_messages();
+        return messages;
+    }
+
+    QByteArray flash_content(int offset, int size) {
+        return board.use([&](FlashChip &chip) {
+            return QByteArray(reinterpret_cast<const char *>(chip.flash.data()) + offset, size);
+        });
+    }
+
+    SambaBoard board{FlashChip::find_kind("SAM3S4C")};
+    const QString uid = QString::fromStdString(base58encode(uid64_to_uid32(0x0123456789ABCDEF)));
+    const QString question = "IMU Quorb: Restore factory calibration for IMU Quorb [" + uid + "] from 127.0.0.1?";
+    QByteArray calibration = ok(CALIBRATION);
+    QStringList requests;
+
+private:
+    const QTemporaryDir resources_;
+    QTcpServer server_;
+    QWidget window_;
+    FlashTasks tasks_{&window_};
+};
+
+} // namespace
+
+TEST_F(QuorbUpdate, FlashesPublishedFirmware) {
+    EXPECT_EQ(flash({.url_part = "master", .display_name = "Master", .version = {2, 4, 10}}),
+              QStringList("Quorb: Successfully flashed Master Quorb firmware 2.4.10.\n"
+                          "Successfully restarted Master Quorb!"));
+    EXPECT_EQ(requests, QStringList("/firmwares/quorbs/master/quorb_master_firmware_2_4_10.bin"));
+    EXPECT_EQ(flash_content(0, 9), "firmware\xff");
+}
+
+TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
+    const QString done = "Quorb: Successfully flashed IMU Quorb firmware 2.0.10.\n",
+                  restored = "Successfully restored factory calibration.\n",
+                  restarted = "Successfully restarted IMU Quorb!";
+    const QString calibration_name = "factory calibration for IMU Quorb [" + uid + "]";
+    const int place = 262144 - 9228;
+
+    EXPECT_EQ(flash(IMU), QStringList({question, done + restored + restarted}));
+    EXPECT_EQ(requests.last(), "/imu_calibration/" + uid + ".txt");
+    EXPECT_EQ(flash_content(place + 48, 16), QByteArray("\1\0\2\0\3\0\24\0\4\0\5\0\6\0\50\0", 16));
+    EXPECT_TRUE(board.use([](FlashChip &chip) { return chip.locked.back(); }));
+
+    board.plug_in();
+    EXPECT_EQ(flash(IMU, QMessageBox::No), QStringList({question, done + restarted}));
+    EXPECT_EQ(flash_content(place + 48, 2), "\xff\xff");
+
+    board.plug_in();
+    calibration = "HTTP/1.1 404 Not Found\r\n\r\n";
+    EXPECT_EQ(flash(IMU),
+              QStringList({question, "IMU Quorb: No " + calibration_name + " available", done + restarted}));
+
+    board.plug_in();
+    const size_t commands = board.use([](FlashChip &chip) { return chip.commands.size(); });
+    const std::pair<QByteArray, QString> faults[] = {
+        {"HTTP/1.1 500 Broken\r\n\r\n", "download " + calibration_name + ": HTTP Error 500: Broken"},
+        {ok(""), "download " + calibration_name},
+        {ok("1: \xff"), "decode " + calibration_name + ": The text is not UTF-8"},
+        {ok("1: 1, 2, 3"), "parse " + calibration_name + ": it has 1 records instead of 6"},
+    };
+    for (const auto &[answer, message] : faults) {
+        calibration = answer;
+        EXPECT_EQ(flash(IMU), QStringList({question, "IMU Quorb: Could not " + message}));
+    }
+    // Only to read the UID
+    EXPECT_EQ(board.use([](FlashChip &chip) { return chip.commands.size(); }), commands + 2 * std::size(faults));
+}
+
+TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
+    const QString file = write("own.bin", "my firmware");
+    EXPECT_EQ(flash({.file = file}),
+              QStringList("Quorb: Successfully flashed firmware.\nSuccessfully restarted Quorb!"));
+    EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
+    EXPECT_THAT(flash({.file = file}).join("").toStdString(),
+                testing::StartsWith("Quorb: Could not connect to Quorb: "));
+
+    board.plug_in();
+    EXPECT_EQ(flash({.file = write("empty.bin", "")}), QStringList("Quorb: Could not flash Quorb: Firmware is empty"));
+    EXPECT_EQ(flash({.file = "/nowhere.bin"}), QStringList("Quorb: Could not read firmware file"));
+    EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
+}
