@@ -45,6 +45,10 @@ std::string SambaBoard::port() {
     return loop_.run([this] { return line_ ? line_->name : ""; });
 }
 
+void SambaBoard::unplug() {
+    loop_.run([this] { hang_up(); });
+}
+
 void SambaBoard::plug_in() {
     loop_.run([this] {
         hang_up();

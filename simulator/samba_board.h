@@ -17,7 +17,8 @@ public:
     ~SambaBoard();
 
     std::string port(); // "/dev/pts/7"; empty when the board has left
-    void plug_in();     // once more in its bootloader, with the flash as it was. The port may be another one
+    void unplug();
+    void plug_in(); // once more in its bootloader, with the flash as it was. The port may be another one
 
     // Looks at the chip, or changes it, between two commands.
     template <class F> auto use(F f) {

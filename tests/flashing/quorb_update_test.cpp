@@ -12,6 +12,7 @@
 
 #include "bindings/uid.h"
 #include "core/resources.h"
+#include "flashing/quorb_page.h"
 #include "simulator/samba_board.h"
 #include "tests/support/print_qt.h"
 
@@ -52,13 +53,19 @@ protected:
         return file.fileName();
     }
 
-    // Answers the question, if there is one, and returns what the user is told after that.
+    QString port() { return QString::fromStdString(board.port()); }
+
     QStringList flash(const FirmwareChoice &choice, QMessageBox::StandardButton answer = QMessageBox::Yes) {
         bool ended = false;
-        firmware_save_atmel(tasks_, {QString::fromStdString(board.port()), "", "atmel"}, choice, [&] { ended = true; });
+        firmware_save_atmel(tasks, {port(), "", "atmel"}, choice, [&] { ended = true; });
+        return take_messages(ended, answer);
+    }
+
+    // All that the user is asked and told until the end.
+    QStringList take_messages(const bool &ended, QMessageBox::StandardButton answer = QMessageBox::Yes) {
         QStringList messages;
-        const auto take_messages = [&] {
-            for (auto *box : window_.findChildren<QMessageBox *>()) {
+        const auto take = [&] {
+            for (auto *box : window.findChildren<QMessageBox *>()) {
                 messages += box->windowTitle() + ": " + box->text();
                 if (box->icon() == QMessageBox::Question)
                     box->button(answer)->click();
@@ -67,11 +74,11 @@ protected:
         };
         EXPECT_TRUE(QTest::qWaitFor(
             [&] {
-                take_messages();
+                take();
                 return ended;
             },
             20'000));
-        take_messages();
+        take();
         return messages;
     }
 
@@ -86,12 +93,12 @@ protected:
     const QString question = "IMU Quorb: Restore factory calibration for IMU Quorb [" + uid + "] from 127.0.0.1?";
     QByteArray calibration = ok(CALIBRATION);
     QStringList requests;
+    QWidget window;
+    FlashTasks tasks{&window};
 
 private:
     const QTemporaryDir resources_;
     QTcpServer server_;
-    QWidget window_;
-    FlashTasks tasks_{&window_};
 };
 
 } // namespace
@@ -153,4 +160,23 @@ TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
     EXPECT_EQ(flash({.file = write("empty.bin", "")}), QStringList("Quorb: Could not flash Quorb: Firmware is empty"));
     EXPECT_EQ(flash({.file = "/nowhere.bin"}), QStringList("Quorb: Could not read firmware file"));
     EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
+}
+
+TEST_F(QuorbUpdate, BeginsOnItsPage) {
+    write("serial_ports.ini", "[Board]\nVendor = 03EB\nProduct = 6124\nPath = " + port().toUtf8());
+    const QString file = write("own.bin", "my firmware");
+    QuorbPage page(tasks);
+    auto *ports = page.findChild<QComboBox *>("combo_serial_port");
+    auto *flash = page.findChild<QPushButton *>("button_quorb_flash");
+    EXPECT_EQ(ports->currentText(), "Select...");
+    page.findChild<QLineEdit *>()->setText(file);
+    EXPECT_FALSE(flash->isEnabled());
+    ports->setCurrentText(port());
+
+    bool ended = false;
+    QObject::connect(&tasks, &FlashTasks::running, &page, [&](bool running) { ended = !running; });
+    flash->click();
+    EXPECT_EQ(take_messages(ended),
+              QStringList("Quorb: Successfully flashed firmware.\nSuccessfully restarted Quorb!"));
+    EXPECT_EQ(flash_content(0, 11), "my firmware");
 }

@@ -30,6 +30,7 @@ std::string flash(SambaBoard &board, const QByteArray &firmware, const QByteArra
 struct Steps : FlashProgress {
     void reset(const QString &title, int length) override {
         steps += title;
+        on_step();
         value = 0;
         this->length = length;
     }
@@ -38,6 +39,7 @@ struct Steps : FlashProgress {
         EXPECT_LE(new_value, length);
     }
     QStringList steps;
+    std::function<void()> on_step = [] {};
     int value = 0, length = 0;
 };
 
@@ -74,6 +76,18 @@ TEST(Samba, TellsItsSteps) {
               "Unlocking flash pages; Erasing flash pages; Writing firmware; Writing IMU calibration; "
               "Locking flash pages; Verifying written firmware; Verifying written IMU calibration; "
               "Setting Boot-from-Flash flag; Triggering Quorb reset");
+}
+
+TEST(Samba, KnowsThatTheFirmwareIsInPlaceWhenOnlyTheRestartFails) {
+    SambaBoard board(SMALL_CHIP);
+    Steps progress;
+    progress.on_step = [&] {
+        if (progress.steps.last() == "Triggering Quorb reset")
+            board.unplug();
+    };
+    SAMBA samba(QString::fromStdString(board.port()), &progress);
+    EXPECT_THROW(samba.flash("firmware"), SAMBARebootError);
+    EXPECT_TRUE(flash_of(board).startsWith("firmware"));
 }
 
 TEST(Samba, WritesTheImuCalibrationWhereItsFirmwareLooks) {
