@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QComboBox>
+
 #include "bindings/quorblet_nfc.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/plugins/nfc/record_rows.h"

@@ -1,7 +1,9 @@
 #include "plugin_system/plugins/nfc/reader.h"
 
+#include <QGroupBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTextEdit>
 #include <QVBoxLayout>
 
 #include "plugin_system/main_window_services.h"
@@ -11,7 +13,8 @@
 
 namespace nfc {
 
-std::optional<Bytes> parse_byte_list(const QString &text) {
+// "0x1F, 2a" as the user writes it; nothing if it isn't a list of bytes.
+static std::optional<Bytes> parse_byte_list(const QString &text) {
     Bytes bytes;
     for (const QString &item : text.split(',')) {
         bool is_number;

@@ -1,16 +1,16 @@
 #pragma once
 
-#include <QGroupBox>
-#include <QTextEdit>
-
 #include "bindings/quorblet_nfc.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/plugins/nfc/ndef.h"
 #include "plugin_system/plugins/nfc/tag_controls.h"
 
+class QBoxLayout;
 class QComboBox;
+class QGroupBox;
 class QPlainTextEdit;
 class QSpinBox;
+class QTextEdit;
 
 namespace nfc {
 
@@ -70,8 +70,5 @@ private:
 
     std::optional<PageAccess> waiting_for_key_; // until the tag has accepted it
 };
-
-// "0x1F, 2a" as the user writes it; nothing if it isn't a list of bytes.
-std::optional<Bytes> parse_byte_list(const QString &text);
 
 } // namespace nfc
