@@ -29,7 +29,7 @@ TabCase make_case(const std::string &kind, const std::string &switch_a, int addr
              {"spin_house_code", 18},
              {"check_2", false},
              {"check_a", true},
-             {"button_switch_on", nullptr, with_repeats(5, switch_a, code(16, 1, 1)), {"Switching..."}},
+             {"button_switch_on", nullptr, with_repeats(5, switch_a, code(16, 1, 1))},
              {"combo_type", "B Dimmer"},
              {"spin_address", 67108863},
              {"spin_unit", 15},

@@ -103,7 +103,7 @@ TEST(PiezoSpeaker, ABeepWithoutLengthLocksTheButtonsOnlyWithOldFirmware) {
     }
 }
 
-TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsATonesThatCouldNotBeSent) {
+TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsTonesThatCouldNotBeSent) {
     TabBench bench;
     SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
     PluginBase *tab = bench.open("abc");
@@ -116,7 +116,8 @@ TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsATonesThatCouldNotBeSent) {
     std::vector<json> expected;
     for (int frequency = 585; frequency <= 7100; frequency += 50)
         expected.push_back({{"duration", 40}, {"frequency", frequency}});
-    EXPECT_TRUE(bench.wait_for([&] { return speaker.requests("beep").size() == expected.size(); }));
+    for (size_t tone = 0; tone < expected.size(); ++tone)
+        ASSERT_TRUE(bench.wait_for([&] { return speaker.requests("beep").size() > tone; }));
     expect_shown(tab, {"Status: Idle"});
     std::vector<json> played;
     for (const Request &request : speaker.requests("beep"))

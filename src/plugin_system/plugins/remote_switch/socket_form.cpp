@@ -3,7 +3,6 @@
 #include <QHBoxLayout>
 
 #include "bindings/quorblet_remote_switch_v2.h"
-#include "core/bits.h"
 
 namespace remote_switch {
 
