@@ -4,8 +4,8 @@
 
 #include "core/numbers.h"
 #include "plugin_system/device_tab.h"
+#include "plugin_system/form_place.h"
 #include "plugin_system/plugins/hat/port_buttons.h"
-#include "plugin_system/settings.h"
 #include "widgets/controls.h"
 
 namespace hat {
@@ -31,12 +31,6 @@ HAT::HAT(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipco
     auto *layout = new QHBoxLayout(this);
     layout->addLayout(left, 1);
     layout->addLayout(right, 1);
-}
-
-static Place place_in(QWidget *form) {
-    return [form](const QString &label, QWidget *control, const QString &) {
-        add_form_row(form_layout(form), label, control);
-    };
 }
 
 QGroupBox *HAT::make_sleep_group() {

@@ -11,8 +11,8 @@
 #include "bindings/quorblet_thermal_imaging.h"
 #include "plugin_system/detached_view.h"
 #include "plugin_system/device_tab.h"
+#include "plugin_system/form_place.h"
 #include "plugin_system/plugins/thermal_imaging/thermal_image.h"
-#include "plugin_system/settings.h"
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/value_row.h"
@@ -129,10 +129,6 @@ private:
     bool streaming_ = false;
     std::optional<int> previous_image_transfer_config_; // from before the stream; the module gets it back
 };
-
-static Place place_in(QGroupBox *group) {
-    return [group](const QString &label, QWidget *control, const QString &) { add_row(group, label, control); };
-}
 
 ThermalImaging::ThermalImaging(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     : DeviceTab(ipcon, std::move(info)), picture_(new Picture(this)) {
