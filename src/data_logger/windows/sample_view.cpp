@@ -2,10 +2,10 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QScrollBar>
 #include <QShortcut>
 
 #include "data_logger/windows/sample_table.h"
+#include "widgets/follow_end.h"
 
 SampleView::SampleView(SampleTable *samples) {
     setObjectName("table_data");
@@ -15,15 +15,9 @@ SampleView::SampleView(SampleTable *samples) {
     for (size_t column = 0; column < widths_.size(); ++column)
         setColumnWidth(int(column), widths_[column]);
 
-    connect(samples, &QAbstractItemModel::rowsAboutToBeInserted, this, [this] {
-        const QScrollBar *bar = verticalScrollBar();
-        follows_ = bar->value() == bar->maximum();
-    });
-    connect(samples, &QAbstractItemModel::rowsInserted, this, [this](const QModelIndex &, int first, int last) {
-        make_room(first, last);
-        if (follows_)
-            scrollToBottom();
-    });
+    connect(samples, &QAbstractItemModel::rowsInserted, this,
+            [this](const QModelIndex &, int first, int last) { make_room(first, last); });
+    follow_end(this);
     // The view itself copies just one cell.
     auto *copy = new QShortcut(QKeySequence::Copy, this, nullptr, nullptr, Qt::WidgetShortcut);
     connect(copy, &QShortcut::activated, this, [this] { copy_selection(); });

@@ -16,5 +16,4 @@ private:
     void copy_selection() const;
 
     std::array<int, 6> widths_{160, 170, 50, 110, 70, 100}; // that the columns need; the user may have others
-    bool follows_ = true;
 };
