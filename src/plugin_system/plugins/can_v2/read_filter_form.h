@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include "bindings/quorblet_can_v2.h"
+#include "plugin_system/plugins/can/can_panel.h"
+
+namespace can_v2 {
+
+// The filters of the read buffers, of which one is shown.
+class ReadFilterForm : public QObject {
+public:
+    ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device);
+
+private:
+    using Configuration = QuorbletCANV2::ReadFilterConfiguration;
+    static constexpr int BUFFERS = 32;
+
+    void read();
+    void show_buffer();
+    void show_values(const Configuration &configuration);
+    void adapt_to_mode();
+    void save();
+
+    PluginBase &tab_;
+    const QuorbletCANV2 device_;
+    QComboBox *const buffer_, *const mode_;
+    SpinBoxHex *const mask_, *const identifier_;
+    QPushButton *const save_;
+    std::array<std::optional<Configuration>, BUFFERS> filters_; // as read or saved last
+};
+
+} // namespace can_v2
