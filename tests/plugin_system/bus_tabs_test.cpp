@@ -1,9 +1,136 @@
+#include <QFileDialog>
+#include <QScrollBar>
+#include <QTableWidget>
+#include <QTemporaryDir>
 #include <QTreeWidget>
 
 #include "tab_cases.h"
+#include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
 
 namespace {
+
+json can_filter(int mode, uint32_t mask, uint32_t filter1, uint32_t filter2) {
+    return {{"mode", mode}, {"mask", mask}, {"filter1", filter1}, {"filter2", filter2}};
+}
+
+json can_v2_transceiver(int baud_rate, int sample_point, int mode) {
+    return {{"baud_rate", baud_rate}, {"sample_point", sample_point}, {"transceiver_mode", mode}};
+}
+
+const TabCase CASES[] = {
+    {"can",
+     {{"get_configuration", {7, 2, -1}},
+      {"get_error_log", {128, 0, true, 70'000, 5, 6}},
+      {"get_read_filter", {3, 0x7ff, 0x1fff'ffff, 0x155 | 0x0a << 11 | 0x0b << 19}}},
+     {"1000 kbit/s", "Read Only", "-1", "128", "Disabled by Error", "70000", "5", "6", "Match Standard and Data", "0B",
+      "0A", "01 55"},
+     {{"enable_frame_read_callback", nullptr}},
+     {{"combo_baud_rate", "20 kbit/s"},
+      {"spin_write_timeout", 250},
+      {"button_save_configuration",
+       nullptr,
+       {{"set_configuration", {{"baud_rate", 1}, {"transceiver_mode", 2}, {"write_timeout", 250}}}}},
+      {"spin_mask_data_1", 0xff},
+      {"button_save_read_filter",
+       nullptr,
+       {{"set_read_filter", can_filter(3, 0x7ff | 0xff << 19, 0x7ffffff, 0x155 | 0x0a << 11 | 0x0b << 19)}}},
+      {"combo_filter_mode", "Match Extended"},
+      {"button_save_read_filter",
+       nullptr,
+       {{"set_read_filter", can_filter(4, 0x7ff, 0x1fff'ffff, 0x155 | 0x0a << 11 | 0x0b << 19)}}},
+      {"combo_filter_mode", "Match Standard"},
+      {"button_save_read_filter", nullptr, {{"set_read_filter", can_filter(2, 0x7ff, 0x7ff, 0x155)}}},
+      {"combo_filter_mode", "Accept All"},
+      {"button_save_read_filter", nullptr, {{"set_read_filter", can_filter(1, 0, 0, 0)}}}}},
+    {"can_v2",
+     {{"get_transceiver_configuration", {500'000, 875, 1}},
+      {"get_error_log_low_level", {1, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 3, json{false, true, false}, 21}},
+      {"get_error_led_config", 4}},
+     {"500000", "87.5", "Loopback", "Passive", "11", "12", "13", "14", "15", "16", "17", "18", "19", "20 [010]", "21",
+      "16,-8"},
+     {{"set_frame_read_callback_configuration", true},
+      {"set_communication_led_config", 3},
+      {"set_error_led_config", 4}},
+     {{"spin_sample_point", 66.6},
+      {"button_save_transceiver_configuration",
+       nullptr,
+       {{"set_transceiver_configuration", can_v2_transceiver(500'000, 666, 1)}}},
+      {"button_reset_transceiver_configuration"},
+      {"button_save_transceiver_configuration",
+       nullptr,
+       {{"set_transceiver_configuration", can_v2_transceiver(125'000, 625, 0)}}}}},
+};
+
+struct DMXTab : TabBench {
+    // Frames begin only when the test says so.
+    DMXTab() { device.cancel("frame"); }
+
+    void open() {
+        tab = TabBench::open("abc");
+        finish_calls();
+    }
+    void begin_frame() {
+        device.callback("CALLBACK_FRAME_STARTED");
+        finish_calls();
+    }
+    size_t count_written() { return device.requests("write_frame_low_level").size(); } // chunks
+    QSpinBox *channel(int number) { return tab->findChild<QSpinBox *>(QString("spin_channel_%1").arg(number)); }
+
+    SimulatedDevice &device = simulator.plug("dmx", "abc");
+    PluginBase *tab = nullptr;
+};
+
+constexpr size_t CHUNKS = 9; // of a frame
+
+// Without traffic on the bus.
+struct CANTab : TabBench {
+    explicit CANTab(const std::string &kind) : device(simulator.plug(kind, "abc")) { device.cancel("traffic"); }
+
+    void open() {
+        tab = TabBench::open("abc");
+        history = tab->findChild<QTableView *>();
+        finish_calls();
+    }
+
+    // The newest rows, once there are so many in all.
+    QStringList wait_for_rows(int count) {
+        const QAbstractItemModel &model = *history->model();
+        wait_for([&] { return model.rowCount() == count; });
+        QStringList rows;
+        for (int row = std::max(0, model.rowCount() - 10); row < model.rowCount(); ++row) {
+            QStringList cells;
+            for (int column = 0; column < model.columnCount(); ++column)
+                cells += model.index(row, column).data().toString();
+            rows += cells.join(" | ");
+        }
+        return rows;
+    }
+
+    // Saves the history under the path, through the file dialog.
+    void save_history(const QString &path) {
+        QTimer::singleShot(0, &tabs, [&] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            proposed_path = dialog->selectedFiles().value(0);
+            dialog->setOption(QFileDialog::DontConfirmOverwrite);
+            dialog->selectFile(path);
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        auto *save = tab->findChild<QPushButton *>("button_save_history");
+        save->click();
+        wait_for([&] { return save->isEnabled(); });
+    }
+
+    SimulatedDevice &device;
+    PluginBase *tab = nullptr;
+    QTableView *history = nullptr;
+    QString proposed_path;
+};
+
+QByteArray read_file(const QString &path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : "no file";
+}
 
 QStringList items_of(const QComboBox *combo) {
     QStringList items;
@@ -76,4 +203,281 @@ TEST(OneWireTab, WritesToTheDevicesThatTheLastSearchFound) {
     make_change(bench.tab, {"combo_write_comand", "Match ID FFFFFFFFFFFE"});
     EXPECT_EQ(bench.click("button_write_comand"), QStringList("Write Byte | 44 to ID FFFFFFFFFFFE | OK"));
     EXPECT_EQ(bench.next_request(bench.device, "write_command"), json({{"identifier", second}, {"command", 0x44}}));
+}
+
+INSTANTIATE_TEST_SUITE_P(Buses, TabCases, testing::ValuesIn(CASES), tab_case_name);
+
+TEST(CANTab, ShowsFramesAsTheyCome) {
+    CANTab bench("can");
+    bench.open();
+    const json data = {1, 2, 0xff, 4, 5, 6, 7, 8};
+    for (const json &frame : {json{0, 0x123, data, 2}, json{1, 5, data, 5}, json{2, 0x1fff'ffff, data, 15},
+                              json{3, 0x800, data, 0}, json{9, 0x7ff, data, 255}})
+        bench.device.callback("CALLBACK_FRAME_READ", frame);
+    EXPECT_EQ(bench.wait_for_rows(5),
+              QStringList({"Standard Data |  | 01 23 | 01 02 | 2", "Standard Remote |  | 05 |  | 5",
+                           "Extended Data | 03 FF FF | 07 FF | 01 02 FF 04 05 06 07 08 | 15",
+                           "Extended Remote | 01 | 00 |  | 0", "Unknown |  | 07 FF |  | 255"}));
+
+    CANTab second("can_v2");
+    second.open();
+    second.device.callback("CALLBACK_FRAME_READ", {2, 0x1fff'ffff, {1, 2, 3, 4, 5, 6, 7, 8, 0, 0}});
+    second.device.callback("CALLBACK_FRAME_READ", {1, 0x7ff, {0, 0, 0}});
+    second.device.callback("CALLBACK_FRAME_READ", {0, 5, json::array()});
+    EXPECT_EQ(second.wait_for_rows(3), QStringList({"Extended Data | 1F FF FF FF | 01 02 03 04 05 06 07 08 | 10",
+                                                    "Standard Remote | 07 FF |  | 3", "Standard Data | 05 |  | 0"}));
+    make_change(second.tab, {"button_clear_history"});
+    EXPECT_EQ(second.history->model()->rowCount(), 0);
+}
+
+TEST(CANTab, ShowsTheNewestFramesOnlyToWhoLooksAtThem) {
+    CANTab bench("can");
+    bench.open();
+    const auto receive = [&](int count, int total) {
+        for (int i = 0; i < count; ++i)
+            bench.device.callback("CALLBACK_FRAME_READ", {0, i, json::array(), 0});
+        bench.wait_for_rows(total);
+    };
+    const QScrollBar *bar = bench.history->verticalScrollBar();
+    receive(200, 200);
+    EXPECT_GT(bar->maximum(), 0);
+    EXPECT_EQ(bar->value(), bar->maximum());
+    bench.history->scrollToTop();
+    receive(50, 250);
+    EXPECT_EQ(bar->value(), 0);
+}
+
+TEST(CANTab, SavesTheHistoryOrTellsWhyNot) {
+    const QTemporaryDir directory;
+    const QString path = directory.filePath("frames.log");
+    CANTab bench("can");
+    bench.open();
+    bench.device.callback("CALLBACK_FRAME_READ", {0, 0x123, {1, 2}, 2});
+    bench.device.callback("CALLBACK_FRAME_READ", {3, 0x800, json::array(), 4});
+    bench.wait_for_rows(2);
+    bench.save_history(path);
+    EXPECT_TRUE(bench.proposed_path.endsWith("/can_quorblet_history.log"));
+    const QByteArray saved = "Frame Type;Extended ID [Hex];Standard ID [Hex];Data [Hex];Length\n"
+                             "Standard Data;;01 23;01 02;2\n"
+                             "Extended Remote;01;00;;4\n";
+    EXPECT_EQ(read_file(path), saved);
+
+    {
+        const FileSizeLimit full_disk(100);
+        bench.save_history(path);
+        EXPECT_THAT(bench.take_message().toStdString(),
+                    testing::StartsWith("Could not write to " + path.toStdString() + ":\n\n"));
+    }
+    EXPECT_EQ(bench.proposed_path, path);
+    EXPECT_EQ(read_file(path), saved);
+
+    const QString nowhere = "/proc/frames.log";
+    bench.save_history(nowhere);
+    EXPECT_THAT(bench.take_message().toStdString(),
+                testing::StartsWith("Could not open " + nowhere.toStdString() + " for writing:\n\n"));
+}
+
+TEST(CANTab, WritesFramesOfBothLayouts) {
+    CANTab bench("can");
+    bench.open();
+    auto *extended = bench.tab->findChild<QWidget *>("spin_extended_id_hex");
+    auto *data = bench.tab->findChild<QWidget *>("edit_data_hex");
+    EXPECT_FALSE(extended->isEnabled());
+    make_change(bench.tab, {"spin_extended_id_hex", 0x3ffff});
+    make_change(bench.tab, {"spin_standard_id_hex", 0x7ff});
+    make_change(bench.tab, {"edit_data_hex", "01 ab f"}); // half a byte
+    make_change(bench.tab, {"spin_length", 4});
+    const json bytes = {1, 0xab, 15, 0, 0, 0, 0, 0};
+    for (const auto &[type, text, identifier] :
+         {std::tuple(0, "Standard Data", 0x7ff), {2, "Extended Data", 0x1fff'ffff}}) {
+        make_change(bench.tab, {"combo_frame_type", text});
+        make_change(bench.tab, {"button_write_frame"});
+        EXPECT_EQ(bench.next_request(bench.device, "write_frame"),
+                  json({{"frame_type", type}, {"identifier", identifier}, {"data", bytes}, {"length", 4}}));
+    }
+    EXPECT_TRUE(extended->isEnabled() && data->isEnabled());
+    make_change(bench.tab, {"combo_frame_type", "Standard Remote"});
+    EXPECT_FALSE(extended->isEnabled() || data->isEnabled());
+
+    bench.device.set("write_frame", false);
+    make_change(bench.tab, {"button_write_frame"});
+    EXPECT_EQ(bench.take_message(), "Could not write frame due to write buffer overflow.");
+}
+
+TEST(CANV2Tab, WritesOneFrameAfterTheOther) {
+    CANTab bench("can_v2");
+    bench.device.set("get_transceiver_configuration", {{"transceiver_mode", 1}}); // loopback
+    bench.open();
+    auto *write = bench.tab->findChild<QPushButton *>("button_write_frame");
+    make_change(bench.tab, {"edit_data_hex", "01 02"});
+    make_change(bench.tab, {"spin_identifier_hex", 0x1fff'ffff}); // too much for a standard frame
+    write->click();
+    EXPECT_FALSE(write->isEnabled());
+    EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
+
+    make_change(bench.tab, {"combo_frame_type", "Extended Remote"});
+    make_change(bench.tab, {"spin_identifier_hex", 0x1fff'ffff});
+    make_change(bench.tab, {"spin_length", 5});
+    write->click();
+    EXPECT_EQ(bench.wait_for_rows(2),
+              QStringList({"Standard Data | 07 FF | 01 02 | 2", "Extended Remote | 1F FF FF FF |  | 5"}));
+
+    bench.device.set("write_frame_low_level", false);
+    write->click();
+    EXPECT_EQ(bench.take_message(), "Could not write frame due to write buffer/backlog overflow.");
+    bench.device.misbehave({.error_code = 3}, "write_frame_low_level");
+    write->click();
+    EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
+    EXPECT_EQ(bench.tab->error_count(), 1);
+}
+
+TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
+    CANTab bench("can_v2");
+    bench.open();
+    auto *save = bench.tab->findChild<QPushButton *>("button_save_queue_configuration");
+    EXPECT_FALSE(save->isEnabled());
+    const struct {
+        std::string sizes;
+        int backlog; // of each direction
+        QString error;
+    } cases[] = {
+        {"16,x", 0, "Read Buffer Sizes could not be parsed as comma-separated list of integers."},
+        {"16,", 0, "Read Buffer Sizes could not be parsed as comma-separated list of integers."},
+        {QString(",1").repeated(33).mid(1).toStdString(), 0, "More than 32 Read Buffer Sizes specified."},
+        {"8,0", 0, "Read Buffer Sizes cannot be 0."},
+        {"40,0", 0, "Read Buffer Sizes must be in [-32..+32] range."},
+        {"16,-8,1", 0, "More than 32 buffers used in total."},
+        {"16,-8", 400, "Backlog cannot be longer than 768 frames in total."},
+        {"", 400, "Backlog cannot be longer than 768 frames in total."},
+    };
+    for (const auto &[sizes, backlog, error] : cases) {
+        make_change(bench.tab, {"edit_read_buffer_sizes", sizes});
+        make_change(bench.tab, {"spin_write_backlog_size", backlog});
+        make_change(bench.tab, {"spin_read_backlog_size", backlog});
+        save->click();
+        EXPECT_EQ(bench.take_message(), error);
+        EXPECT_TRUE(save->isEnabled());
+    }
+    EXPECT_TRUE(bench.device.requests("set_queue_configuration_low_level").empty());
+
+    make_change(bench.tab, {"button_reset_queue_configuration"});
+    make_change(bench.tab, {"edit_read_buffer_sizes", " 20, -4 "});
+    save->click();
+    EXPECT_FALSE(save->isEnabled());
+    const auto written = bench.next_request(bench.device, "set_queue_configuration_low_level");
+    ASSERT_TRUE(written);
+    EXPECT_EQ((*written)["read_buffer_sizes_length"], 2);
+    EXPECT_EQ((*written)["read_buffer_sizes_data"][1], -4);
+    EXPECT_EQ((*written)["write_backlog_size"], 384);
+}
+
+TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
+    CANTab bench("can_v2");
+    bench.device.set("get_read_filter_configuration", {2, 0x1fff'ffff, 0x1234'5678}, 31);
+    bench.open();
+    auto *save = bench.tab->findChild<QPushButton *>("button_save_read_filter_configuration");
+    auto *mask = bench.tab->findChild<QSpinBox *>("spin_filter_mask");
+    make_change(bench.tab, {"combo_read_buffer", "31"});
+    expect_shown(bench.tab, {"Match Extended Only", "1F FF FF FF", "12 34 56 78"});
+    EXPECT_FALSE(save->isEnabled());
+
+    make_change(bench.tab, {"combo_read_buffer", "7"});
+    EXPECT_FALSE(save->isEnabled() || mask->isEnabled());
+    make_change(bench.tab, {"combo_filter_mode", "Match Standard Only"});
+    make_change(bench.tab, {"spin_filter_mask", 0xfff});
+    make_change(bench.tab, {"spin_filter_identifier", 0x123});
+    save->click();
+    EXPECT_EQ(bench.next_request(bench.device, "set_read_filter_configuration"),
+              json({{"buffer_index", 7}, {"filter_mode", 1}, {"filter_mask", 0x7ff}, {"filter_identifier", 0x123}}));
+
+    make_change(bench.tab, {"spin_filter_mask", 1}); // not saved
+    make_change(bench.tab, {"combo_read_buffer", "31"});
+    EXPECT_EQ(mask->value(), 0x1fff'ffff);
+    make_change(bench.tab, {"combo_read_buffer", "7"});
+    EXPECT_EQ(mask->value(), 0x7ff);
+    EXPECT_FALSE(save->isEnabled());
+}
+
+TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
+    DMXTab bench;
+    std::vector<int> frame(512);
+    frame[0] = 255, frame[1] = 7, frame[2] = 8, frame[511] = 100;
+    bench.device.set("read_frame", frame);
+    bench.device.misbehave({.error_code = 3}, "read_frame_low_level");
+    bench.open();
+    bench.begin_frame();
+    EXPECT_EQ(bench.count_written(), 0) << "it would put the lamps out";
+    EXPECT_EQ(bench.tab->error_count(), 1);
+
+    bench.device.misbehave({}, "read_frame_low_level");
+    bench.tab->stop_plugin();
+    bench.tab->start_plugin();
+    EXPECT_TRUE(TabBench::wait_for([&] { return bench.channel(1)->value() == 255; }));
+    bench.channel(4)->setValue(40);
+    frame[3] = 40;
+    bench.begin_frame();
+    EXPECT_EQ(bench.count_written(), CHUNKS);
+    EXPECT_EQ(bench.device.get("read_frame"), frame);
+
+    const QImage bars = bench.tab->findChild<QWidget *>("overview")->grab().toImage();
+    EXPECT_EQ(bars.size(), QSize(512, 32));
+    for (const auto &[column, height] : {std::pair(0, 31), {1, 0}, {2, 1}, {3, 5}, {511, 12}}) {
+        int black = 0;
+        while (black < 32 && bars.pixelColor(column, 31 - black) == Qt::black)
+            ++black;
+        EXPECT_EQ(black, height) << column;
+    }
+}
+
+TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
+    DMXTab bench;
+    bench.device.set("get_dmx_mode", 1);
+    bench.open();
+    auto *duration = bench.tab->findChild<QSpinBox *>("spin_frame_duration");
+    auto *slider = bench.tab->findChild<QSlider *>("slider_channel_1");
+    EXPECT_TRUE(bench.channel(1)->isReadOnly() && !slider->isEnabled() && duration->isHidden());
+
+    std::vector<int> frame(600, 9); // more than there are channels
+    frame[0] = 77;
+    bench.device.callback("CALLBACK_FRAME", {frame, 1});
+    EXPECT_TRUE(TabBench::wait_for([&] { return slider->value() == 77; }));
+    EXPECT_EQ(bench.channel(1)->value(), 77);
+
+    bench.tab->stop_plugin();
+    bench.tab->start_plugin();
+    bench.finish_calls();
+    make_change(bench.tab, {"combo_dmx_mode", "Master"});
+    EXPECT_EQ(bench.next_request(bench.device, "set_dmx_mode"), 0);
+    EXPECT_FALSE(bench.channel(1)->isReadOnly() || duration->isHidden());
+    bench.finish_calls();
+    bench.begin_frame();
+    frame.resize(512);
+    EXPECT_EQ(bench.device.get("read_frame"), frame);
+
+    make_change(bench.tab, {"spin_frame_duration", 0});
+    EXPECT_EQ(bench.next_request(bench.device, "set_frame_duration"), 0);
+}
+
+TEST(DMXTab, SkipsFramesThatTheModuleCannotTakeInTime) {
+    DMXTab bench;
+    bench.open();
+    bench.device.misbehave({.delay = 20ms}, "write_frame_low_level");
+    for (int i = 0; i < 10; ++i)
+        bench.device.callback("CALLBACK_FRAME_STARTED");
+    EXPECT_TRUE(TabBench::wait_for([&] { return bench.count_written() == CHUNKS; }));
+    bench.finish_calls();
+    EXPECT_EQ(bench.count_written(), CHUNKS);
+    bench.begin_frame();
+    EXPECT_EQ(bench.count_written(), 2 * CHUNKS);
+}
+
+TEST(DMXTab, ScrollsToTheChannelThatIsClickedInTheOverview) {
+    DMXTab bench;
+    bench.open();
+    const auto *bar = bench.tab->findChild<QTableWidget *>()->verticalScrollBar();
+    for (const int channel : {300, 0}) {
+        QTest::mouseClick(bench.tab->findChild<QWidget *>("overview"), Qt::LeftButton, {}, QPoint(channel, 5));
+        EXPECT_EQ(bar->value(), channel);
+        EXPECT_TRUE(bench.channel(channel + 1));
+    }
 }

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include <QTableWidget>
+
+#include "plugin_system/plugins/dmx/frame.h"
+#include "widgets/slider_spin_syncer.h"
+
+namespace dmx {
+
+// The channels of a frame, each with a spin box and a slider. They are made when they are first seen, because a
+// thousand of them take their time.
+class ChannelTable : public QTableWidget {
+public:
+    explicit ChannelTable(std::function<void(int channel, int value)> on_change);
+
+    const Frame &frame() const { return frame_; }
+    void show_values(const std::vector<uint8_t> &values); // of the first channels
+    void set_editable(bool editable);
+    void scroll_to(int channel); // makes it the first
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    struct Row {
+        QSpinBox *spin = nullptr;
+        QSlider *slider = nullptr;
+        SliderSpinSyncer *syncer = nullptr;
+    };
+
+    void make_seen_rows();
+    void make_row(int channel);
+    void make_editable(const Row &row) const;
+    void set_value(int channel, int value);
+
+    const std::function<void(int, int)> on_change_;
+    Frame frame_{};
+    std::array<Row, CHANNELS> rows_;
+    bool editable_ = true;
+};
+
+} // namespace dmx

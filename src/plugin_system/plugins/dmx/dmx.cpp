@@ -1,0 +1,93 @@
+#include "bindings/quorblet_dmx.h"
+#include "plugin_system/bus_leds.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/plugins/dmx/channel_table.h"
+#include "plugin_system/plugins/dmx/overview.h"
+#include "plugin_system/settings.h"
+
+namespace dmx {
+
+// Sends the frame of its table, or shows the frames that another master sends.
+class DMX final : public DeviceTab<QuorbletDMX> {
+public:
+    DMX(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+        : DeviceTab(ipcon, std::move(info)),
+          overview_(new DMXOverview([this](int channel) { table_->scroll_to(channel); })),
+          table_(new ChannelTable([this](int channel, int value) { overview_->show_value(channel, value); })) {
+        auto *form = new QWidget;
+        form_layout(form)->setContentsMargins({});
+        auto *rows = new QVBoxLayout(this);
+        rows->addWidget(table_, 1);
+        rows->addWidget(overview_, 0, Qt::AlignHCenter);
+        rows->addWidget(form);
+
+        add_bus_leds(*this, device);
+        add_settings(form);
+        on_callback(device.CALLBACK_FRAME_STARTED, [this] { send_frame(); });
+        on_callback(device.CALLBACK_FRAME, [this](const auto &frame, uint32_t) {
+            if (frame && plugin_state() == PLUGIN_STATE_RUNNING)
+                load(*frame);
+        });
+        connect(this, &PluginBase::started, this,
+                queued([device = device] { device.set_frame_callback_config(true, false, true, false); }));
+    }
+
+private:
+    void start() override {
+        starting_ = true;
+        sending_ = false;
+    }
+    void stop() override { wait_for_first_read_ = true; }
+
+    void add_settings(QWidget *form) {
+        QComboBox *mode = add_row(form, "DMX Mode:", choice({"Master", "Slave"}));
+        QSpinBox *duration = add_row(form, "Frame Duration:", number(0, 1000, 100, " ms"));
+        (new SettingsGroup(*this, access(device, &QuorbletDMX::get_frame_duration, &QuorbletDMX::set_frame_duration),
+                           {}))
+            ->add({}, duration);
+        auto *mode_setting =
+            new SettingsGroup(*this, access(device, &QuorbletDMX::get_dmx_mode, &QuorbletDMX::set_dmx_mode), {});
+        mode_setting->add({}, mode);
+
+        mode_setting->follow([this, duration](int shown) {
+            const bool is_master = shown == device.DMX_MODE_MASTER;
+            table_->set_editable(is_master);
+            show_row(duration, is_master);
+            if (std::exchange(starting_, false) && is_master)
+                queue([device = device] { return device.read_frame(); },
+                      [this](const auto &answer) { load(answer.frame); });
+        });
+        // A module that was a slave sends no frame that could get lost.
+        mode_setting->on_written([this](int chosen) {
+            if (chosen == device.DMX_MODE_MASTER)
+                wait_for_first_read_ = false;
+        });
+    }
+
+    void load(const std::vector<uint8_t> &frame) {
+        table_->show_values(frame);
+        wait_for_first_read_ = false;
+    }
+
+    void send_frame() {
+        if (wait_for_first_read_ || std::exchange(sending_, true))
+            return;
+        const Frame &frame = table_->frame();
+        queue_for(
+            this,
+            [device = device, values = std::vector<uint8_t>(frame.begin(), frame.end())] {
+                device.write_frame(values);
+            },
+            [this] { sending_ = false; }, OnFailure::count, [this] { sending_ = false; });
+    }
+
+    DMXOverview *const overview_;
+    ChannelTable *const table_;
+    bool starting_ = false;
+    bool wait_for_first_read_ = true; // or the frame that the module sends would be overwritten
+    bool sending_ = false;            // a frame that the module hasn't taken yet
+};
+
+static const RegisterTab<DMX> registered{"dmx"};
+
+} // namespace dmx
