@@ -18,7 +18,7 @@ Calls with_repeats(int repeats, const std::string &function, const json &values)
     return {{"set_repeats", repeats}, {function, values}};
 }
 
-// A click locks its buttons, so each case sends only once with each row of them.
+// A click locks its buttons for a while, so each case clicks each row of them only once.
 TabCase make_case(const std::string &kind, const std::string &switch_a, int address_of_all) {
     return {kind,
             {},
@@ -36,10 +36,7 @@ TabCase make_case(const std::string &kind, const std::string &switch_a, int addr
              {"slider_dim_value", 9},
              {"check_switch_all", true},
              {"spin_repeats", 255},
-             {"button_dim",
-              nullptr,
-              with_repeats(255, "dim_socket_b", to_unit(address_of_all, 255, "dim_value", 9)),
-              {"Dimming..."}}}};
+             {"button_dim", nullptr, with_repeats(255, "dim_socket_b", to_unit(address_of_all, 255, "dim_value", 9))}}};
 }
 
 const TabCase CASES[] = {make_case("remote_switch", "switch_socket", 67108863),
@@ -72,6 +69,13 @@ TEST(RemoteSwitches, SendTheCodeOfTheChosenTypeAndUnlockWhenItIsDone) {
             expect_shown(tab, {"Switch On", "Switch Off"});
             EXPECT_TRUE(on->isEnabled());
         }
+
+        make_change(tab, {"combo_type", "B Dimmer"});
+        const auto *dim = tab->findChild<QPushButton *>("button_dim");
+        make_change(tab, {"button_dim", nullptr});
+        EXPECT_EQ(dim->text(), "Dimming...");
+        EXPECT_FALSE(dim->isEnabled());
+        expect_shown(tab, {"Dim"});
     }
 }
 
