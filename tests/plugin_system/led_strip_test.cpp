@@ -77,9 +77,9 @@ protected:
     }
     // The values that arrive next.
     std::vector<int> next_frame() {
-        const json chunk = bench.next_request(strip, "set_led_values_low_level").value_or(json{{"value_length", 0}});
+        const json chunk = bench.next_request(strip, "set_led_values_low_level").value();
         bench.finish_calls();
-        std::vector<int> values = chunk.value("value_chunk_data", std::vector<int>());
+        std::vector<int> values = chunk["value_chunk_data"];
         values.resize(chunk["value_length"]);
         return values;
     }

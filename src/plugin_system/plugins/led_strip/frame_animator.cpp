@@ -10,7 +10,7 @@ FrameAnimator::FrameAnimator(PluginBase &tab, Render render) : QObject(&tab), ta
     connect(&tab, &PluginBase::started, this, [this] { sending_ = std::make_shared<bool>(false); });
 }
 
-void FrameAnimator::set_state(State state) {
+void FrameAnimator::play(State state) {
     if (state == STATE_COLOR_DOT) {
         dot_counter_ = 0;
         dot_direction_ = 1;
@@ -24,7 +24,7 @@ void FrameAnimator::frame_shown() {
         return;
     *sending_ = true;
     const auto ended = [sending = sending_] { *sending = false; };
-    tab_.queue_for(this, render_(state_), ended, OnFailure::count, ended);
+    tab_.queue_for(this, render_(*this), ended, OnFailure::count, ended);
 }
 
 Frame FrameAnimator::next_gradient(int leds, const Cycle &cycle, double value, int speed) {

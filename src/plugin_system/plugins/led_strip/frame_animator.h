@@ -23,13 +23,14 @@ public:
         STATE_COLOR_DOT,
         STATE_COLOR_SCRIBBLE,
     };
-    // Makes the next frame of a state and returns what sends it, which may block.
-    using Render = std::function<std::function<void()>(State)>;
+    // Makes the next frame of the present state and returns what sends it, which may block.
+    using Render = std::function<std::function<void()>(FrameAnimator &)>;
 
     FrameAnimator(PluginBase &tab, Render render);
 
     State state() const { return state_; }
-    void set_state(State state); // out of idleness the first frame goes out at once
+    void play(State state);                         // the first frame goes out at once if nothing was played before
+    void set_state(State state) { state_ = state; } // from the next frame on
     // The device has shown one. While the last is still on its way, there is none in answer.
     void frame_shown();
 

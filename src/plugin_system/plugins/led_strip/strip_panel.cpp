@@ -14,7 +14,7 @@ static QSlider *make_slider(int maximum, int initial) {
 
 StripPanel::StripPanel(ControlRows &rows, const StripKind &kind)
     : QObject(&rows),
-      animator(new FrameAnimator(rows.tab, [this](FrameAnimator::State state) { return render(state); })),
+      animator(new FrameAnimator(rows.tab, [this](FrameAnimator &) { return render(); })),
       clock_frequency(number(10'000, 2'000'000, 1'666'666)),
       tab_(rows.tab),
       kind_(kind),
@@ -57,7 +57,7 @@ void StripPanel::add_pictures(ControlRows &rows) {
     const auto add_button = [this](CenteredRow *row, const QString &text, FrameAnimator::State state) {
         auto *widget = new QPushButton(text);
         row->add(named(widget, text));
-        connect(widget, &QPushButton::clicked, animator, [this, state] { animator->set_state(state); });
+        connect(widget, &QPushButton::clicked, animator, [this, state] { animator->play(state); });
         return widget;
     };
 
@@ -97,11 +97,12 @@ void StripPanel::allow_gradient() {
         animator->set_state(FrameAnimator::STATE_IDLE);
 }
 
-std::function<void()> StripPanel::render(FrameAnimator::State state) {
+std::function<void()> StripPanel::render() {
     const Chip &chip = chips_->chip();
     const int leds = leds_->value(), white = chip.has_brightness ? brightness_->value() * 8 : white_->value();
     const Led color{uint8_t(red_->value()), uint8_t(green_->value()), uint8_t(blue_->value()), uint8_t(white)};
 
+    const FrameAnimator::State state = animator->state();
     Frame frame;
     frame.resize(size_t(leds)); // all black
     if (state == FrameAnimator::STATE_COLOR_SINGLE) {

@@ -52,7 +52,7 @@ private:
     void add_pictures(ControlRows &rows);
     void show_chip();
     void allow_gradient();
-    std::function<void()> render(FrameAnimator::State state);
+    std::function<void()> render();
 
     PluginBase &tab_;
     const StripKind kind_;

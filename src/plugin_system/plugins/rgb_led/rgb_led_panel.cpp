@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "widgets/color_icon.h"
 #include "widgets/utilities.h"
 
 namespace rgb_led {
@@ -51,9 +52,7 @@ QWidget *RGBLEDPanel::make_presets() {
     };
     for (const auto &[name, color] : colors) {
         auto *preset = named(new QToolButton, name);
-        QPixmap icon(16, 16);
-        icon.fill(color);
-        preset->setIcon(icon);
+        preset->setIcon(color_icon(color));
         preset->setText(name);
         preset->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         preset->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
