@@ -3,6 +3,7 @@
 #include "behaviour.h"
 #include "bindings/uid.h"
 #include "callback_schedule.h"
+#include "daemon_behaviour.h"
 #include "simulator.h"
 
 #include <iostream>
@@ -49,6 +50,7 @@ SimulatedDevice::SimulatedDevice(Simulator &simulator, const DeviceClass &device
       placement_(placement),
       schedule_(std::make_unique<CallbackSchedule>(*this)) {
     Behaviour::equip(*this);
+    DaemonBehaviour::equip(*this, simulator);
 }
 
 SimulatedDevice::~SimulatedDevice() = default;
@@ -260,6 +262,12 @@ void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint
             payload = execute(*function, arguments);
         } catch (const Refusal &refusal) {
             error = refusal.error_code;
+        } catch (const LateAnswer &late) {
+            if (late.delay == milliseconds::max())
+                return;
+            fault.delay = late.delay;
+            if (!function->response.empty())
+                payload = to_bytes(json_to_payload(late.answer, function->response));
         } catch (const std::exception &exception) {
             // A value that the device can't take, or a slip in the kind's file.
             std::cerr << class_.url_part << ": " << function->name << ": " << exception.what() << std::endl;

@@ -1,0 +1,127 @@
+#include "computer.h"
+
+#include "simulator/simulator.h"
+
+#include <QDirIterator>
+
+namespace simulated_oxa {
+
+namespace {
+
+constexpr size_t STRING_CHUNK_SIZE = 63;
+
+} // namespace
+
+Computer::Computer(SimulatedDevice &device, Simulator &simulator)
+    : device(device),
+      simulator(simulator),
+      files(device, objects),
+      processes(device, objects, files),
+      functions(device, simulator, objects) {
+    fill_folder();
+    answer_sessions();
+    answer_strings();
+    answer_lists();
+    files.answer(functions);
+    processes.answer(functions);
+}
+
+void Computer::fill_folder() {
+    const QString packed = ":/oxa/contents";
+    for (QDirIterator entry(packed, QDir::Files, QDirIterator::Subdirectories); entry.hasNext();) {
+        QFile file(entry.next());
+        file.open(QFile::ReadOnly);
+        const QByteArray content = file.readAll();
+        files.put(entry.filePath().mid(packed.size()).toStdString(), content.toStdString(),
+                  content.startsWith("#!") ? 0755 : 0644);
+    }
+    for (const char *directory : {"/usr/local/scripts", "/usr/local/bin", "/usr/quenlo/bindings", "/usr/bin",
+                                  "/home/qn/programs", "/root", "/tmp", "/var/log", "/run", "/dev", "/proc"})
+        fs::create_directories(files.find(directory));
+    for (const char *directory : {"bin", "sbin", "lib", "lib64"})
+        fs::create_symlink(fs::path("usr") / directory, files.root() / directory);
+}
+
+void Computer::keep_session(int session, uint32_t lifetime) {
+    device.after("session " + std::to_string(session), std::chrono::seconds(lifetime),
+                 [this, session] { objects.close_session(session); });
+}
+
+void Computer::expire_session(int session) {
+    objects.close_session(session);
+    device.cancel("session " + std::to_string(session));
+}
+
+void Computer::answer_sessions() {
+    functions.on("create_session", [this](const json &a) -> Values {
+        const int session = objects.open_session();
+        keep_session(session, a["lifetime"]);
+        return {session};
+    });
+    functions.on("keep_session_alive", [this](const json &a) { keep_session(a["session_id"], a["lifetime"]); });
+    for (const char *function : {"expire_session", "expire_session_unchecked"})
+        functions.on(function, [this](const json &a) { expire_session(a["session_id"]); });
+    for (const char *function : {"release_object", "release_object_unchecked"})
+        functions.on(function, [this](const json &a) { objects.release(a["session_id"], a["object_id"]); });
+}
+
+void Computer::answer_strings() {
+    auto string = [this](const json &a) { return objects.find<String>(a["string_id"]); };
+    functions.on("allocate_string", [this](const json &a) -> Values {
+        auto made = objects.make<String>("", a["length_to_reserve"]);
+        made->write(0, a["buffer"]);
+        return {objects.hand_out(a["session_id"], made)};
+    });
+    functions.on("truncate_string", [this](const json &a) {
+        std::string &content = objects.find_unlocked<String>(a["string_id"])->content;
+        content.resize(std::min<size_t>(content.size(), a["length"]));
+    });
+    functions.on("get_string_length", [=](const json &a) -> Values { return {string(a)->content.size()}; });
+    functions.on("set_string_chunk", [this](const json &a) {
+        objects.find_unlocked<String>(a["string_id"])->write(a["offset"], a["buffer"]);
+    });
+    functions.on("get_string_chunk", [=](const json &a) -> Values {
+        const std::string &content = string(a)->content;
+        const size_t offset = a["offset"];
+        if (offset > content.size())
+            throw Failure{QuorbOXA::ERROR_CODE_OUT_OF_RANGE};
+        return {content.substr(offset, STRING_CHUNK_SIZE)};
+    });
+}
+
+void Computer::answer_lists() {
+    auto check = [](const std::shared_ptr<List> &list, size_t index) {
+        if (index >= list->items.size())
+            throw Failure{QuorbOXA::ERROR_CODE_OUT_OF_RANGE};
+    };
+    functions.on("allocate_list",
+                 [this](const json &a) -> Values { return {objects.hand_out(a["session_id"], objects.make<List>())}; });
+    functions.on("get_list_length",
+                 [this](const json &a) -> Values { return {objects.find<List>(a["list_id"])->items.size()}; });
+    functions.on("get_list_item", [=, this](const json &a) -> Values {
+        auto list = objects.find<List>(a["list_id"]);
+        check(list, a["index"]);
+        const AnyObject &item = list->items[a["index"]];
+        return {objects.hand_out(a["session_id"], item), item->type()};
+    });
+    functions.on("append_to_list", [this](const json &a) {
+        auto list = objects.find_unlocked<List>(a["list_id"]);
+        auto item = objects.find<Object>(a["item_object_id"]);
+        if (item == list)
+            throw Failure{QuorbOXA::ERROR_CODE_INVALID_PARAMETER};
+        list->items.push_back(item);
+    });
+    functions.on("remove_from_list", [=, this](const json &a) {
+        auto list = objects.find_unlocked<List>(a["list_id"]);
+        check(list, a["index"]);
+        list->items.erase(list->items.begin() + a["index"].get<int>());
+    });
+}
+
+void Computer::restart_daemon() {
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    device.after("daemon", 1s, [this] { simulator.refuse_connections(false); });
+}
+
+} // namespace simulated_oxa

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "processes.h"
+
+#include <thread>
+
+namespace simulated_oxa {
+
+// The parts of the board together. Everything happens on the daemon's event loop.
+class Computer {
+public:
+    Computer(SimulatedDevice &device, Simulator &simulator);
+
+    // Runs f on the event loop and returns its result.
+    template <class F> std::invoke_result_t<F> run(F f) {
+        if (std::this_thread::get_id() == loop_thread_)
+            return f();
+        auto task = std::make_shared<std::packaged_task<std::invoke_result_t<F>()>>(std::move(f));
+        auto result = task->get_future();
+        after_answer(device, [task] { (*task)(); });
+        return result.get();
+    }
+
+    void restart_daemon();
+
+private:
+    void answer_sessions();
+    void answer_strings();
+    void answer_lists();
+    void keep_session(int session, uint32_t lifetime);
+    void expire_session(int session);
+    void fill_folder();
+
+    const std::thread::id loop_thread_ = std::this_thread::get_id();
+
+public:
+    SimulatedDevice &device;
+    Simulator &simulator;
+    ObjectTable objects;
+    Files files;
+    Processes processes;
+    Functions functions;
+};
+
+} // namespace simulated_oxa

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "board.h"
+#include "objects.h"
+
+#include <deque>
+
+namespace simulated_oxa {
+
+// What a function answers after its error code.
+using Values = std::vector<json>;
+
+// The functions that the board answers: looks after sessions, error codes, what should go wrong, and the log.
+class Functions {
+public:
+    using Handler = std::function<Values(const json &arguments)>;
+
+    Functions(SimulatedDevice &device, Simulator &simulator, const ObjectTable &objects)
+        : device_(device), simulator_(simulator), objects_(objects) {}
+
+    // The handler gets the arguments by their names, and throws a Failure to refuse. Without an answer there may be
+    // another way to report that.
+    template <class F>
+    void on(std::string_view function, F f, std::function<void(const json &arguments, int code)> report = {}) {
+        add(
+            function,
+            [f = std::move(f)](const json &arguments) {
+                if constexpr (std::is_void_v<decltype(f(arguments))>)
+                    return f(arguments), Values();
+                else
+                    return Values(f(arguments));
+            },
+            std::move(report));
+    }
+
+    void fail(const std::string &function, const Trouble &trouble, int number);
+    std::vector<Call> calls(const std::string &function) const;
+
+private:
+    struct Expected {
+        Trouble trouble;
+        int number; // of requests until then
+    };
+
+    void add(std::string_view function, Handler handler, std::function<void(const json &, int)> report);
+    json answer(const FunctionInfo &function, const json &arguments, const Handler &handler,
+                const std::function<void(const json &, int)> &report);
+    Trouble take_trouble(std::string_view function);
+    void log(std::string_view function, json arguments);
+
+    SimulatedDevice &device_;
+    Simulator &simulator_;
+    const ObjectTable &objects_;
+    std::map<std::string, std::vector<Expected>, std::less<>> expected_;
+    std::deque<Call> log_;
+};
+
+// Runs f as soon as the request at hand is answered.
+void after_answer(SimulatedDevice &device, std::function<void()> f);
+
+} // namespace simulated_oxa

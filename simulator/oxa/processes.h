@@ -1,0 +1,71 @@
+#pragma once
+
+#include "files.h"
+
+namespace simulated_oxa {
+
+struct Command {
+    Locked<String> executable;
+    Locked<List> arguments, environment;
+    Locked<String> working_directory;
+};
+
+class Process : public Object {
+public:
+    int type() const override { return QuorbOXA::OBJECT_TYPE_PROCESS; }
+    std::string text() const override { return command.executable->content; }
+
+    bool has_ended() const {
+        return state != QuorbOXA::PROCESS_STATE_RUNNING && state != QuorbOXA::PROCESS_STATE_STOPPED;
+    }
+
+    Command command;
+    uint32_t uid = 0, gid = 0;
+    std::shared_ptr<File> in, out, errors;
+
+    int state = QuorbOXA::PROCESS_STATE_RUNNING;
+    uint64_t timestamp = 0;
+    int exit_code = 0;
+    int pid = 0;
+    std::function<void()> on_end;
+
+    std::optional<CannedRun> canned; // with the output that is still to be written
+    bool may_end = false;
+};
+
+// Starts programs of the board: inside a sandbox whose "/" is the board's folder, or as a test has said.
+class Processes {
+public:
+    Processes(SimulatedDevice &device, ObjectTable &objects, Files &files)
+        : device_(device), objects_(objects), files_(files) {}
+    ~Processes();
+
+    void answer(Functions &functions);
+
+    void set_run(const std::string &name, const std::optional<std::vector<std::string>> &arguments,
+                 const CannedRun &run);
+
+    std::shared_ptr<Process> spawn(const Command &command, uint32_t uid, uint32_t gid, std::shared_ptr<File> in,
+                                   std::shared_ptr<File> out, std::shared_ptr<File> errors);
+    void kill(Process &process, int signal);
+    void kill_all(); // without a word to anybody
+
+private:
+    int check_executable(const std::string &name) const; // 0, or why it can't be started
+    const CannedRun *find_run(const Process &process) const;
+    void start(const std::shared_ptr<Process> &process);
+    void change(Process &process, int state, int exit_code);
+    void let_end(const std::shared_ptr<Process> &process);
+    void look_after(const std::shared_ptr<Process> &process);
+    void look_after_all();
+
+    SimulatedDevice &device_;
+    ObjectTable &objects_;
+    Files &files_;
+    // By file name and arguments, or file name alone.
+    std::map<std::pair<std::string, std::optional<std::vector<std::string>>>, CannedRun> runs_;
+    std::vector<std::shared_ptr<Process>> running_;
+    int last_pid_ = 1000; // of those that aren't real
+};
+
+} // namespace simulated_oxa
