@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+
+#include "oxa/board/session.h"
+
+namespace oxa {
+
+struct Command {
+    QString executable;
+    QStringList arguments = {};
+    QStringList environment = {}; // "LANG=en_US.UTF-8"
+    QString working_directory = "/";
+};
+
+// A command on the board, in the order in which its functions take and give the parts.
+struct CommandObjects {
+    Object executable, arguments, environment, working_directory;
+
+    CommandObjects(const Session &session, const Command &command);
+    // Takes over what came with the command of a process or a program.
+    template <class Answer>
+    CommandObjects(const Session &session, const Answer &answer)
+        : executable(session, answer.executable_string_id),
+          arguments(session, answer.arguments_list_id),
+          environment(session, answer.environment_list_id),
+          working_directory(session, answer.working_directory_string_id) {}
+
+    Command read() const;
+};
+
+} // namespace oxa

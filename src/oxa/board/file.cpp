@@ -1,0 +1,261 @@
+#include "oxa/board/file.h"
+
+#include <algorithm>
+
+#include <QFile>
+#include <QSaveFile>
+
+#include "core/job.h"
+#include "core/utf8.h"
+#include "oxa/board/text.h"
+
+using namespace std::chrono_literals;
+
+namespace oxa {
+
+// A transfer goes in bursts, each of which the board confirms at its end.
+static constexpr int READ_BURST = 50 * 60;
+static constexpr int WRITE_CHUNK = 61, WRITE_BURST = 50 * WRITE_CHUNK;
+static constexpr auto BURST_TIME_LIMIT = 10s; // a memory card may be busy for a while
+
+static constexpr qint64 BLOCK = 10'000'000;      // of a file that is copied, in memory at once
+static constexpr qint64 PROGRESS_STEP = 102'400; // or a long transfer would flood the window
+
+static void tell(const Progress &progress, qint64 before, qint64 now) {
+    if (progress && before / PROGRESS_STEP != now / PROGRESS_STEP)
+        progress(now);
+}
+
+static Object open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
+    return session.get("Could not open file object", &QuorbOXA::open_file, on_board(session, path).id(),
+                       flags | QuorbOXA::FILE_FLAG_NON_BLOCKING, permissions, owner, owner);
+}
+
+File File::open(const Session &session, const QString &path) {
+    return File(open_file(session, path, QuorbOXA::FILE_FLAG_READ_ONLY, 0, ROOT));
+}
+
+File File::create(const Session &session, const QString &path, int permissions, int owner, int more_flags) {
+    return File(open_file(session, path, QuorbOXA::FILE_FLAG_WRITE_ONLY | QuorbOXA::FILE_FLAG_CREATE | more_flags,
+                          permissions, owner));
+}
+
+File File::pipe(const Session &session, qint64 size) {
+    return File(session.get("Could not create pipe object", &QuorbOXA::create_pipe,
+                            QuorbOXA::PIPE_FLAG_NON_BLOCKING_READ, size));
+}
+
+FileInfo File::info() const {
+    const auto answer = call("Could not get information for file object %1", &QuorbOXA::get_file_info);
+    const Object name(session(), answer.type == QuorbOXA::FILE_TYPE_PIPE ? 0 : answer.name_string_id);
+    return {answer.type,
+            name.id() == 0 ? QString() : text_of(name),
+            answer.permissions,
+            answer.uid,
+            answer.gid,
+            qint64(answer.length),
+            qint64(answer.access_timestamp),
+            qint64(answer.modification_timestamp),
+            qint64(answer.status_change_timestamp)};
+}
+
+QByteArray File::read(qint64 length, const Progress &progress) const {
+    const QString message = QString("Could not read from file object %1").arg(id());
+    QByteArray data;
+    int code = QuorbOXA::ERROR_CODE_SUCCESS;
+    bool ended = false;
+    const auto listener = session().listen(Topic::read, id(), [&](const Report &report) {
+        code = report.code;
+        ended = code != QuorbOXA::ERROR_CODE_SUCCESS || report.length == 0;
+        if (!ended)
+            data.append(reinterpret_cast<const char *>(report.data.data()), report.length);
+        return ended || data.size() % READ_BURST == 0 || data.size() == length;
+    });
+    do {
+        check_job(); // between two bursts, or the rest of one would reach the next reader
+        const qint64 before = data.size(), after = std::min<qint64>(length, before + READ_BURST);
+        session().send(&QuorbOXA::read_file_async, id(), after - before);
+        if (!session().wait(BURST_TIME_LIMIT, [&] { return ended || data.size() >= after; }))
+            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
+        if (code != QuorbOXA::ERROR_CODE_SUCCESS)
+            throw BoardError(message, code);
+        tell(progress, before, data.size());
+    } while (!ended && data.size() < length);
+    return data;
+}
+
+void File::write(const QByteArray &data, const Progress &progress) const {
+    const QString message = QString("Could not write to file object %1").arg(id());
+    Report confirmation;
+    bool confirmed = false;
+    const auto listener = session().listen(Topic::written, id(), [&](const Report &report) {
+        confirmation = report;
+        return confirmed = true;
+    });
+    const auto chunk_at = [&](qint64 offset) {
+        std::array<std::uint8_t, WRITE_CHUNK> chunk{};
+        std::copy_n(data.begin() + offset, std::min<qint64>(WRITE_CHUNK, data.size() - offset), chunk.begin());
+        return chunk;
+    };
+
+    qint64 done = 0;
+    do {
+        check_job();
+        const qint64 before = done, end = std::min<qint64>(data.size(), before + WRITE_BURST);
+        for (; end - done > WRITE_CHUNK; done += WRITE_CHUNK)
+            session().send(&QuorbOXA::write_file_unchecked, id(), chunk_at(done), WRITE_CHUNK);
+        session().send(&QuorbOXA::write_file_async, id(), chunk_at(done), end - done);
+        if (!session().wait(BURST_TIME_LIMIT, [&] { return std::exchange(confirmed, false); }))
+            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
+        if (confirmation.code != QuorbOXA::ERROR_CODE_SUCCESS)
+            throw BoardError(message, confirmation.code);
+        if (confirmation.length == 0 && end > done)
+            throw BoardError(message, QuorbOXA::ERROR_CODE_UNKNOWN_ERROR);
+        done += confirmation.length;
+        tell(progress, before, done);
+    } while (done < data.size());
+}
+
+void File::check_length(qint64 length) const {
+    if (const qint64 found = info().length; found != length)
+        throw std::runtime_error(QString("Only %1 of %2 bytes have arrived").arg(found).arg(length).toStdString());
+}
+
+qint64 File::seek(qint64 offset, int origin) const {
+    return qint64(
+        call("Could not set position of file object %1", &QuorbOXA::set_file_position, offset, origin).position);
+}
+
+void File::set_events(int events) const {
+    call("Could not set events of file object %1", &QuorbOXA::set_file_events, events);
+}
+
+QByteArray read_file(const Session &session, const QString &path, qint64 max_length) {
+    return File::open(session, path).read(max_length);
+}
+
+void write_file(const Session &session, const QString &path, const QByteArray &data, int permissions, int owner) {
+    const File file = File::create(session, path, permissions, owner);
+    file.write(data);
+    file.check_length(data.size());
+}
+
+TextFileError::TextFileError(const char *step, const std::exception &reason)
+    : std::runtime_error(reason.what()), step(step), code([&] {
+          const auto *error = dynamic_cast<const BoardError *>(&reason);
+          return error ? error->code : QuorbOXA::ERROR_CODE_SUCCESS;
+      }()) {}
+
+QString read_text_file(const Session &session, const QString &path, qint64 max_length) {
+    const char *step = "opening";
+    try {
+        const File file = File::open(session, path);
+        step = "reading";
+        const QByteArray bytes = file.read(max_length);
+        step = "decoding";
+        if (const auto text = decode_utf8(bytes))
+            return *text;
+        throw std::runtime_error("The file is not UTF-8 encoded");
+    } catch (const std::exception &reason) {
+        throw TextFileError(step, reason);
+    }
+}
+
+// Does one step of a transfer. If it fails, the text says with which file.
+template <class F> static auto attempt(const char *message, const QString &path, F f) {
+    try {
+        return f();
+    } catch (const std::exception &reason) {
+        throw std::runtime_error(QString(message).arg(path, reason.what()).toStdString());
+    }
+}
+
+static std::runtime_error local_error(const QFileDevice &file) {
+    return std::runtime_error(file.errorString().toStdString());
+}
+
+void upload(const QString &source, const File &target, const Progress &progress) {
+    QFile file(source);
+    attempt("Could not open source file %1: %2", source, [&] {
+        if (!file.open(QIODevice::ReadOnly))
+            throw local_error(file);
+    });
+    const QString target_name = target.info().name;
+    qint64 done = 0;
+    const auto further = [&](qint64 now) {
+        if (progress)
+            progress(done + now);
+    };
+    for (;;) {
+        const QByteArray block = attempt("Could not read from source file %1: %2", source, [&] {
+            const QByteArray block = file.read(BLOCK);
+            if (file.error() != QFileDevice::NoError)
+                throw local_error(file);
+            return block;
+        });
+        if (block.isEmpty())
+            break;
+        attempt("Could not write to target file %1: %2", target_name, [&] { target.write(block, further); });
+        done += block.size();
+    }
+    attempt("Could not write to target file %1: %2", target_name, [&] { target.check_length(done); });
+    further(0);
+}
+
+void download(const File &source, const QString &target, const Progress &progress) {
+    const FileInfo info = source.info();
+    QSaveFile file(target);
+    attempt("Could not open target file %1: %2", target, [&] {
+        if (!file.open(QIODevice::WriteOnly))
+            throw local_error(file);
+    });
+    qint64 done = 0;
+    const auto further = [&](qint64 now) {
+        if (progress)
+            progress(done + now);
+    };
+    while (done < info.length) {
+        const QByteArray block = attempt("Could not read from source file %1: %2", info.name, [&] {
+            const qint64 length = std::min(BLOCK, info.length - done);
+            const QByteArray block = source.read(length, further);
+            if (block.size() < length)
+                throw std::runtime_error("The file has become shorter");
+            return block;
+        });
+        attempt("Could not write to target file %1: %2", target, [&] {
+            if (file.write(block) != block.size())
+                throw local_error(file);
+        });
+        done += block.size();
+    }
+    attempt("Could not write to target file %1: %2", target, [&] {
+        file.setPermissions(QFileDevice::Permissions((info.permissions & 0111) != 0 ? 0x7755 : 0x6644));
+        if (!file.commit())
+            throw local_error(file);
+    });
+    further(0);
+}
+
+std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {
+    const Object directory =
+        session.get("Could not open directory object", &QuorbOXA::open_directory, on_board(session, path).id());
+    const QString message = QString("Could not get next entry of directory object %1").arg(directory.id());
+    std::vector<DirectoryEntry> entries;
+    try {
+        for (;;) {
+            const auto entry = session.call(message, &QuorbOXA::get_next_directory_entry, directory.id());
+            entries.push_back({text_of(Object(session, entry.name_string_id)), entry.type});
+        }
+    } catch (const BoardError &error) {
+        if (error.code != QuorbOXA::ERROR_CODE_NO_MORE_DATA)
+            throw;
+    }
+    return entries;
+}
+
+void create_directory(const Session &session, const QString &path, int permissions, int owner, int flags) {
+    session.call("Could not create directory", &QuorbOXA::create_directory, on_board(session, path).id(), flags,
+                 permissions, owner, owner);
+}
+
+} // namespace oxa

@@ -1,0 +1,76 @@
+#include "oxa/board/process.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "core/job.h"
+#include "oxa/board/text.h"
+
+using namespace std::chrono_literals;
+
+namespace oxa {
+
+Process Process::start(const Session &session, const Command &command, int user, const StandardStreams &streams) {
+    const CommandObjects objects(session, command);
+    return Process(session.get("Could not spawn process object", &QuorbOXA::spawn_process, objects.executable.id(),
+                               objects.arguments.id(), objects.environment.id(), objects.working_directory.id(), user,
+                               user, streams.input.id(), streams.output.id(), streams.errors.id()));
+}
+
+std::vector<Process> Process::all(const Session &session) {
+    const auto items = items_of(session.get("Could not get processes list object", &QuorbOXA::get_processes));
+    return {items.begin(), items.end()};
+}
+
+ProcessState Process::state() const {
+    const auto answer = call("Could not get state of process object %1", &QuorbOXA::get_process_state);
+    return {answer.state, qint64(answer.timestamp), answer.exit_code};
+}
+
+Command Process::command() const {
+    const auto answer = call("Could not get command of process object %1", &QuorbOXA::get_process_command);
+    return CommandObjects(session(), answer).read();
+}
+
+ProcessIdentity Process::identity() const {
+    const auto answer = call("Could not get identity of process object %1", &QuorbOXA::get_process_identity);
+    return {answer.pid, answer.uid, answer.gid};
+}
+
+StandardStreams Process::streams() const {
+    const auto answer = call("Could not get stdio of process object %1", &QuorbOXA::get_process_stdio);
+    return {File({session(), answer.stdin_file_id}), File({session(), answer.stdout_file_id}),
+            File({session(), answer.stderr_file_id})};
+}
+
+ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const {
+    bool changed = false;
+    const auto listener = session().listen(Topic::change, id(), [&](const Report &) { return changed = true; });
+    std::chrono::milliseconds pause = 10ms;
+    try {
+        for (;;) {
+            // The report is only a hint: the process may have ended before anybody listened.
+            const ProcessState now = state();
+            if (now.state != QuorbOXA::PROCESS_STATE_RUNNING)
+                return now;
+            pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);
+            session().wait(
+                pause, [&] { return std::exchange(changed, false); }, job_token());
+            check_job();
+        }
+    } catch (const std::exception &) {
+        throw;      // it lives on: it may be the one that restarts the daemon
+    } catch (...) { // the job was stopped
+        try {
+            kill();
+        } catch (const std::exception &) { // it has ended by itself
+        }
+        throw;
+    }
+}
+
+void Process::kill(int signal) const {
+    call("Could not kill process object %1", &QuorbOXA::kill_process, signal);
+}
+
+} // namespace oxa

@@ -1,0 +1,157 @@
+#include "oxa/board/program.h"
+
+#include <numeric>
+
+#include "oxa/board/text.h"
+
+namespace oxa {
+
+// What doesn't apply to a program has no object.
+static QString text_if_any(const Object &string) {
+    return string.id() == 0 ? QString() : text_of(string);
+}
+
+QString ProgramOptions::text(const QString &name, const QString &fallback) const {
+    return values_.value(name, fallback);
+}
+
+qint64 ProgramOptions::number(const QString &name, qint64 fallback) const {
+    bool is_number;
+    const qint64 number = values_.value(name).toLongLong(&is_number);
+    return is_number ? number : fallback;
+}
+
+bool ProgramOptions::flag(const QString &name, bool fallback) const {
+    const QString text = values_.value(name);
+    return text == "true" || (fallback && text != "false");
+}
+
+QStringList ProgramOptions::texts(const QString &name, const QStringList &fallback) const {
+    bool is_number;
+    const qint64 length = values_.value(name + ".length").toLongLong(&is_number);
+    if (!is_number)
+        return fallback;
+    QStringList texts;
+    for (qint64 index = 0; index < length; index++) {
+        const auto item = values_.find(name + ".item" + QString::number(index));
+        if (item == values_.end())
+            return fallback;
+        texts << *item;
+    }
+    return texts;
+}
+
+std::vector<Program> Program::all(const Session &session) {
+    const auto items = items_of(session.get("Could not get programs list object", &QuorbOXA::get_programs));
+    return {items.begin(), items.end()};
+}
+
+Program Program::define(const Session &session, const QString &identifier) {
+    return Program(
+        session.get("Could not define program object", &QuorbOXA::define_program, on_board(session, identifier).id()));
+}
+
+void Program::purge() const {
+    const auto characters = identifier().toUcs4();
+    const auto cookie = std::accumulate(characters.begin(), characters.end(), std::uint32_t(0));
+    call("Could not purge program object %1", &QuorbOXA::purge_program, cookie);
+}
+
+QString Program::identifier() const {
+    return text_of(get("Could not get identifier of program object %1", &QuorbOXA::get_program_identifier));
+}
+
+ProgramOptions Program::options() const {
+    QMap<QString, QString> values;
+    for (const Object &name : items_of(get("Could not get list of custom option names of program object %1",
+                                           &QuorbOXA::get_custom_program_option_names)))
+        values[text_of(name)] = text_of(get("Could not get custom option value of program object %1",
+                                            &QuorbOXA::get_custom_program_option_value, name.id()));
+    return ProgramOptions(values);
+}
+
+ProgramInfo Program::info() const {
+    ProgramInfo info;
+    info.identifier = identifier();
+    info.root_directory =
+        text_of(get("Could not get root directory of program object %1", &QuorbOXA::get_program_root_directory));
+    info.command =
+        CommandObjects(session(), call("Could not get command of program object %1", &QuorbOXA::get_program_command))
+            .read();
+
+    const auto streams =
+        call("Could not get stdio redirection of program object %1", &QuorbOXA::get_program_stdio_redirection);
+    const Object input(session(), streams.stdin_file_name_string_id),
+        output(session(), streams.stdout_file_name_string_id), errors(session(), streams.stderr_file_name_string_id);
+    info.input = {streams.stdin_redirection, text_if_any(input)};
+    info.output = {streams.stdout_redirection, text_if_any(output)};
+    info.errors = {streams.stderr_redirection, text_if_any(errors)};
+
+    const auto schedule = call("Could not get schedule of program object %1", &QuorbOXA::get_program_schedule);
+    info.schedule = {schedule.start_mode, schedule.continue_after_error, schedule.start_interval,
+                     text_if_any(Object(session(), schedule.start_fields_string_id))};
+    info.options = options();
+    return info;
+}
+
+ProgramStatus Program::status() const {
+    const auto scheduler =
+        call("Could not get scheduler state of program object %1", &QuorbOXA::get_program_scheduler_state);
+    ProgramStatus status{
+        scheduler.state, qint64(scheduler.timestamp), text_if_any(Object(session(), scheduler.message_string_id)), {}};
+    try {
+        const auto last = call("Could not get last spawned process of program object %1",
+                               &QuorbOXA::get_last_spawned_program_process);
+        const Process process(Object(session(), last.process_id));
+        status.last_run = {process, process.state(), qint64(last.timestamp)};
+    } catch (const BoardError &error) {
+        if (error.code != QuorbOXA::ERROR_CODE_DOES_NOT_EXIST)
+            throw;
+    }
+    return status;
+}
+
+void Program::set_command(const Command &command) const {
+    const CommandObjects objects(session(), command);
+    call("Could not set command for program object %1", &QuorbOXA::set_program_command, objects.executable.id(),
+         objects.arguments.id(), objects.environment.id(), objects.working_directory.id());
+}
+
+void Program::set_redirections(const Redirection &input, const Redirection &output, const Redirection &errors) const {
+    const auto file_name = [this](const Redirection &redirection) {
+        return redirection.kind == QuorbOXA::PROGRAM_STDIO_REDIRECTION_FILE ? on_board(session(), redirection.file_name)
+                                                                            : Object(session(), 0);
+    };
+    const Object input_name = file_name(input), output_name = file_name(output), errors_name = file_name(errors);
+    call("Could not set stdio redirection for program object %1", &QuorbOXA::set_program_stdio_redirection, input.kind,
+         input_name.id(), output.kind, output_name.id(), errors.kind, errors_name.id());
+}
+
+void Program::set_schedule(const Schedule &schedule) const {
+    const Object fields = schedule.start_mode == QuorbOXA::PROGRAM_START_MODE_CRON
+                              ? on_board(session(), schedule.fields)
+                              : Object(session(), 0);
+    call("Could not set schedule for program object %1", &QuorbOXA::set_program_schedule, schedule.start_mode,
+         schedule.continue_after_error, schedule.interval, fields.id());
+}
+
+void Program::set_option(const QString &name, const QVariant &value) const {
+    if (value.type() == QVariant::StringList) {
+        const QStringList items = value.toStringList();
+        for (int index = 0; index < items.size(); index++)
+            set_option(name + ".item" + QString::number(index), items[index]);
+        return set_option(name + ".length", items.size()); // last, so that a reader finds all the items
+    }
+    call("Could not set custom option for program object %1", &QuorbOXA::set_custom_program_option_value,
+         on_board(session(), name).id(), on_board(session(), value.toString()).id());
+}
+
+void Program::start() const {
+    call("Could not start program object %1 now", &QuorbOXA::start_program);
+}
+
+void Program::continue_schedule() const {
+    call("Could not continue schedule of program object %1 now", &QuorbOXA::continue_program_schedule);
+}
+
+} // namespace oxa

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include <QMap>
+#include <QVariant>
+
+#include "oxa/board/process.h"
+
+namespace oxa {
+
+// Texts that are stored with a program. What is missing or doesn't convert reads as the fallback.
+class ProgramOptions {
+public:
+    explicit ProgramOptions(QMap<QString, QString> values = {}) : values_(std::move(values)) {}
+
+    QString text(const QString &name, const QString &fallback = {}) const;
+    qint64 number(const QString &name, qint64 fallback = 0) const;
+    bool flag(const QString &name, bool fallback = false) const;
+    QStringList texts(const QString &name, const QStringList &fallback = {}) const;
+
+private:
+    QMap<QString, QString> values_;
+};
+
+struct Redirection {
+    int kind = QuorbOXA::PROGRAM_STDIO_REDIRECTION_DEV_NULL;
+    QString file_name = {}; // of REDIRECTION_FILE only, relative to the program's folder "bin"
+};
+
+struct Schedule {
+    int start_mode = QuorbOXA::PROGRAM_START_MODE_NEVER;
+    bool continue_after_error = false;
+    std::uint32_t interval = 0; // in seconds
+    QString fields = {};        // of START_MODE_CRON only
+};
+
+struct ProgramInfo {
+    QString identifier, root_directory;
+    Command command; // its working directory is relative to the folder "bin"
+    Redirection input, output, errors;
+    Schedule schedule;
+    ProgramOptions options;
+};
+
+struct ProgramStatus {
+    int scheduler_state; // QuorbOXA::PROGRAM_SCHEDULER_STATE_...
+    qint64 scheduler_timestamp;
+    QString scheduler_message; // empty without an error
+
+    struct Run {
+        Process process;
+        ProcessState state;
+        qint64 timestamp; // of its start
+    };
+    std::optional<Run> last_run;
+};
+
+// A program that the board keeps and starts by itself. on_change() tells of its scheduler and of new processes; listen
+// to the last process for how that goes on.
+class Program : public Object {
+public:
+    explicit Program(Object object) : Object(std::move(object)) {}
+
+    static std::vector<Program> all(const Session &session);
+    static Program define(const Session &session, const QString &identifier);
+    void purge() const; // with all its files
+
+    QString identifier() const;
+    ProgramOptions options() const;
+    ProgramInfo info() const;
+    ProgramStatus status() const;
+
+    void set_command(const Command &command) const;
+    void set_redirections(const Redirection &input, const Redirection &output, const Redirection &errors) const;
+    void set_schedule(const Schedule &schedule) const;
+    void set_option(const QString &name, const QVariant &value) const; // also a flag or a QStringList
+
+    void start() const;
+    void continue_schedule() const;
+};
+
+} // namespace oxa

@@ -1,0 +1,187 @@
+#include "oxa/board/script_runner.h"
+
+#include <map>
+#include <mutex>
+
+#include <zlib.h>
+
+#include <QDir>
+
+#include "core/utf8.h"
+
+// The build packs the scripts into the program as Qt resources.
+static QFileInfoList list_scripts() {
+    Q_INIT_RESOURCE(oxa_scripts);
+    return QDir(":/oxa/scripts").entryInfoList();
+}
+
+namespace oxa {
+
+static const QString FOLDER = "/usr/local/scripts/";
+static const QStringList ENVIRONMENT = {"LANG=en_US.UTF-8",
+                                        "PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin"};
+static constexpr int PIPE_SIZE = 1 << 20;
+static constexpr int MAX_OUTPUT = 1 << 24; // what is beyond stays in the pipe, and the script waits until it is killed
+static constexpr int MAX_UNPACKED = 1 << 27;
+static constexpr int MAX_DEPTH = 200; // of JSON, which is walked through recursively
+
+static QString error_text(std::optional<int> exit_code, const QString &text) {
+    if (!exit_code)
+        return "Script error 100X: " + text;
+    const QString trimmed = text.trimmed();
+    return QString("Script error %1: ").arg(*exit_code) + (trimmed.isEmpty() ? "<empty error message>" : trimmed);
+}
+
+ScriptError::ScriptError(const QString &text, std::optional<int> exit_code)
+    : std::runtime_error(error_text(exit_code, text).toStdString()), exit_code(exit_code) {}
+
+// Does one step of a run. If it fails, the text says at what.
+template <class F> static auto attempt(const char *message, const QString &name, F f) {
+    try {
+        return f();
+    } catch (const std::exception &reason) {
+        throw ScriptError(QString(message).arg(name, reason.what()));
+    }
+}
+
+struct ScriptRunner::Output {
+    int exit_code;
+    QByteArray output, errors;
+};
+
+// One script, and whether it is on the board. Whoever needs it while it is uploaded waits for that.
+struct ScriptRunner::Script {
+    explicit Script(const QFileInfo &file) : file(file) {}
+
+    const QFileInfo file;
+    std::mutex mutex;
+    bool is_there = false;
+};
+
+struct ScriptRunner::Scripts {
+    Scripts() {
+        for (const QFileInfo &file : list_scripts())
+            by_name.try_emplace(file.baseName(), file);
+    }
+
+    std::map<QString, Script> by_name;
+
+    std::mutex mutex;
+    std::optional<File> no_input; // what every script reads
+};
+
+ScriptRunner::ScriptRunner(const Session &session) : session_(session), scripts_(std::make_shared<Scripts>()) {}
+
+QString ScriptRunner::run(const QString &name, const QStringList &arguments, const ScriptOptions &options) const {
+    const ScriptResult result = execute(name, arguments, options);
+    if (result.exit_code != 0)
+        throw ScriptError(options.join_errors ? result.output : result.errors, result.exit_code);
+    return result.output;
+}
+
+nlohmann::ordered_json ScriptRunner::run_packed(const QString &name, const QStringList &arguments,
+                                                const ScriptOptions &options) const {
+    const Output result = execute_raw(name, arguments, options);
+    if (result.exit_code != 0)
+        throw ScriptError(decode_utf8(result.errors).value_or("<error message not UTF-8 encoded>"), result.exit_code);
+
+    QByteArray text(MAX_UNPACKED, Qt::Uninitialized);
+    uLongf size = text.size();
+    if (uncompress(reinterpret_cast<Bytef *>(text.data()), &size, reinterpret_cast<const Bytef *>(result.output.data()),
+                   result.output.size()) != Z_OK)
+        throw std::runtime_error("Received invalid data");
+    const auto check_depth = [](int depth, auto, const auto &) {
+        if (depth > MAX_DEPTH)
+            throw std::runtime_error("Received invalid data");
+        return true;
+    };
+    return nlohmann::ordered_json::parse(text.data(), text.data() + size, check_depth);
+}
+
+ScriptResult ScriptRunner::execute(const QString &name, const QStringList &arguments,
+                                   const ScriptOptions &options) const {
+    const Output result = execute_raw(name, arguments, options);
+    const auto decode = [&](const QByteArray &bytes, const char *stream) {
+        const auto text = decode_utf8(bytes);
+        if (!text)
+            throw ScriptError(QString("Could not decode %1 for script \"%2\" as UTF-8").arg(stream, name));
+        return *text;
+    };
+    return {result.exit_code, decode(result.output, "stdout"), decode(result.errors, "stderr")};
+}
+
+ScriptRunner::Output ScriptRunner::execute_raw(const QString &name, const QStringList &arguments,
+                                               const ScriptOptions &options) const {
+    const auto found = scripts_->by_name.find(name);
+    if (found == scripts_->by_name.end())
+        throw ScriptError(QString("Script \"%1\" is unknown").arg(name));
+    Script &script = found->second;
+    try {
+        ensure_upload(script);
+        return execute(script, arguments, options);
+    } catch (const std::exception &) {
+        const std::lock_guard lock(script.mutex);
+        script.is_there = false; // it may be the reason
+        throw;
+    }
+}
+
+void ScriptRunner::ensure_upload(Script &script) const {
+    const std::lock_guard lock(script.mutex);
+    if (script.is_there)
+        return;
+    const QString name = script.file.baseName();
+    QFile source(script.file.filePath());
+    source.open(QIODevice::ReadOnly);
+    const QByteArray content = source.readAll();
+
+    // A file that is still open can't be run. Should the answer with its id get lost, the end of its session closes it.
+    const File file = attempt("Could not async-initialize script \"%1\": %2", name,
+                              [&] { return File::create(session_.fresh(), FOLDER + script.file.fileName(), 0755); });
+    attempt("Could not async-write script \"%1\": %2", name, [&] {
+        file.write(content);
+        file.check_length(content.size());
+    });
+    script.is_there = true;
+}
+
+ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringList &arguments,
+                                           const ScriptOptions &options) const {
+    const QString name = script.file.baseName();
+    const auto [output, errors] = attempt("Could not create pipes for script \"%1\": %2", name, [&] {
+        const File output = File::pipe(session_, PIPE_SIZE);
+        return std::pair(output, options.join_errors ? output : File::pipe(session_, PIPE_SIZE));
+    });
+    const Process process = attempt("Could not execute script \"%1\": %2", name, [&] {
+        return Process::start(session_, {FOLDER + script.file.fileName(), arguments, ENVIRONMENT}, options.user,
+                              {no_input(), output, errors});
+    });
+
+    Output result{};
+    // A script waits while a pipe is full.
+    const auto empty_pipes = [&] {
+        const int before = result.output.size() + result.errors.size();
+        attempt("Could not read stdout for script \"%1\": %2", name,
+                [&] { result.output += output.read(MAX_OUTPUT - result.output.size()); });
+        if (!options.join_errors)
+            attempt("Could not read stderr for script \"%1\": %2", name,
+                    [&] { result.errors += errors.read(MAX_OUTPUT - result.errors.size()); });
+        return result.output.size() + result.errors.size() > before;
+    };
+    const ProcessState end = process.wait_or_kill(empty_pipes);
+    if (end.state != QuorbOXA::PROCESS_STATE_EXITED)
+        throw ScriptError(
+            QString("Script \"%1\" in wrong state: %2 (exit-code %3)").arg(name).arg(end.state).arg(end.exit_code));
+    empty_pipes();
+    result.exit_code = end.exit_code;
+    return result;
+}
+
+File ScriptRunner::no_input() const {
+    const std::lock_guard lock(scripts_->mutex);
+    if (!scripts_->no_input)
+        scripts_->no_input = File::open(session_, "/dev/null");
+    return *scripts_->no_input;
+}
+
+} // namespace oxa

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <nlohmann/json.hpp>
+
+#include "oxa/board/process.h"
+
+namespace oxa {
+
+struct ScriptOptions {
+    int user = ROOT;
+    bool join_errors = false; // what it prints as errors stands among its output
+};
+
+struct ScriptResult {
+    int exit_code;
+    QString output, errors;
+};
+
+// "Script error 1: no such file" if a script has failed; "Script error 100X: ..." if it couldn't be run.
+class ScriptError : public std::runtime_error {
+public:
+    ScriptError(const QString &text, std::optional<int> exit_code = {});
+
+    const std::optional<int> exit_code;
+};
+
+// Runs the scripts of src/oxa/scripts on the board: scripts.run("restart_quorbd"). Each gets there when it is first
+// needed. A cheap handle, like the session. A script is killed when its job is stopped.
+class ScriptRunner {
+public:
+    explicit ScriptRunner(const Session &session); // asks the board nothing
+
+    // What the script has printed. Throws ScriptError if it fails.
+    QString run(const QString &name, const QStringList &arguments = {}, const ScriptOptions &options = {}) const;
+    // The same for scripts that print compressed JSON.
+    nlohmann::ordered_json run_packed(const QString &name, const QStringList &arguments = {},
+                                      const ScriptOptions &options = {}) const;
+    // For scripts whose exit code tells more than success.
+    ScriptResult execute(const QString &name, const QStringList &arguments = {},
+                         const ScriptOptions &options = {}) const;
+
+private:
+    struct Output;
+    struct Script;
+    struct Scripts;
+
+    Output execute_raw(const QString &name, const QStringList &arguments, const ScriptOptions &options) const;
+    void ensure_upload(Script &script) const;
+    Output execute(const Script &script, const QStringList &arguments, const ScriptOptions &options) const;
+    File no_input() const;
+
+    Session session_;
+    std::shared_ptr<Scripts> scripts_;
+};
+
+} // namespace oxa
