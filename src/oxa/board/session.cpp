@@ -80,8 +80,7 @@ public:
 
     bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition, std::stop_token stop) {
         std::unique_lock lock(mutex_);
-        changed_.wait_for(lock, std::move(stop), time_limit, [&] { return ended_ || condition(); });
-        return condition();
+        return changed_.wait_for(lock, std::move(stop), time_limit, [&] { return ended_ || condition(); });
     }
 
     void end() {
