@@ -1,3 +1,5 @@
+#include <QApplication>
+
 #include "plugin_system/bus_leds.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/plugins/can_v2/queue_form.h"
@@ -8,6 +10,17 @@ namespace can_v2 {
 
 using namespace can;
 using Dev = QuorbletCANV2;
+
+// Returns what enables the button again. Then the focus comes back, if the user hasn't moved it.
+static std::function<void()> disable(QPushButton *button) {
+    const bool had_focus = button->hasFocus();
+    button->setEnabled(false);
+    return [button, had_focus, next = QPointer(QApplication::focusWidget())] {
+        button->setEnabled(true);
+        if (had_focus && QApplication::focusWidget() == next)
+            button->setFocus();
+    };
+}
 
 static void add_frame_form(CANPanel &panel, const Dev &device) {
     SpinBoxHex *identifier = hex_field(STANDARD_MASK);
@@ -21,16 +34,18 @@ static void add_frame_form(CANPanel &panel, const Dev &device) {
         const QByteArray entered =
             is_data(type) ? parse_hex(form.data->text()) : QByteArray(form.length->value(), '\0');
         const std::vector<uint8_t> data(entered.begin(), entered.end());
-        form.write->setEnabled(false);
+        const auto enable = disable(form.write);
         panel.tab.queue_for(
             form.write, [=, id = identifier->value()] { return device.write_frame(type, id, data); },
             [=](bool written) {
-                form.write->setEnabled(true);
+                enable();
                 if (!written)
                     show_error("Write Frame", "Could not write frame due to write buffer/backlog overflow.");
             },
-            OnFailure::count, [=] { form.write->setEnabled(true); });
+            OnFailure::count, enable);
     });
+    // The answer may have been lost with the connection.
+    QObject::connect(&panel.tab, &PluginBase::started, form.write, [write = form.write] { write->setEnabled(true); });
 }
 
 static void add_transceiver(CANPanel &panel, const Dev &device) {

@@ -103,6 +103,7 @@ void QueueForm::show_values(const Configuration &configuration) {
 void QueueForm::save() {
     try {
         queues_->edit([entered = get_entered()](Configuration &configuration) { configuration = entered; });
+        queues_->read(); // the device may have refused them
     } catch (const std::invalid_argument &error) {
         show_error("Save Queue Configuration Error", error.what());
     }

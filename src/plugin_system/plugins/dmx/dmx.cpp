@@ -54,8 +54,9 @@ private:
             table_->set_editable(is_master);
             show_row(duration, is_master);
             if (std::exchange(starting_, false) && is_master)
-                queue([device = device] { return device.read_frame(); },
-                      [this](const auto &answer) { load(answer.frame); });
+                read_for(
+                    this, [device = device] { return device.read_frame(); },
+                    [this](const auto &answer) { load(answer.frame); });
         });
         // A module that was a slave sends no frame that could get lost.
         mode_setting->on_written([this](int chosen) {
