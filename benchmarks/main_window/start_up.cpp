@@ -1,9 +1,7 @@
 // The viewer as a process of its own, from its start until its window shows something, beside a Qt program that has
 // nothing but a window.
 #include <chrono>
-#include <fstream>
 #include <memory>
-#include <string>
 
 #include <benchmark/benchmark.h>
 #include <xcb/xcb.h>
@@ -11,7 +9,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 
-using Clock = std::chrono::steady_clock;
+#include "viewer.h"
 
 namespace {
 
@@ -61,16 +59,6 @@ private:
     const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> connection_{xcb_connect(nullptr, nullptr),
                                                                                    &xcb_disconnect};
 };
-
-double resident_mebibytes(qint64 process) {
-    std::ifstream status("/proc/" + std::to_string(process) + "/status");
-    std::string word;
-    double kibibytes = 0;
-    while (status >> word && word != "VmRSS:") {
-    }
-    status >> kibibytes;
-    return kibibytes / 1024;
-}
 
 struct Cost {
     double seconds = 0, mebibytes = 0;

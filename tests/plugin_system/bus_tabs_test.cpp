@@ -4,6 +4,8 @@
 #include <QTemporaryDir>
 #include <QTreeWidget>
 
+#include "bindings/quorblet_dmx.h"
+#include "plugin_system/plugins/can/frame_history.h"
 #include "tab_cases.h"
 #include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
@@ -68,10 +70,14 @@ struct DMXTab : TabBench {
 
     void open() {
         tab = TabBench::open("abc");
+        tab->on_callback(QuorbletDMX::CALLBACK_FRAME_ERROR_COUNT, [this](uint32_t, uint32_t) { ++error_counts; });
         finish_calls();
     }
     void begin_frame() {
+        const int before = error_counts;
         device.callback("CALLBACK_FRAME_STARTED");
+        device.callback("CALLBACK_FRAME_ERROR_COUNT", {0, 0}); // the tab has seen the first when this one comes
+        wait_for([&] { return error_counts > before; });
         finish_calls();
     }
     size_t count_written() { return device.requests("write_frame_low_level").size(); } // chunks
@@ -79,6 +85,7 @@ struct DMXTab : TabBench {
 
     SimulatedDevice &device = simulator.plug("dmx", "abc");
     PluginBase *tab = nullptr;
+    int error_counts = 0;
 };
 
 constexpr size_t CHUNKS = 9; // of a frame
@@ -247,6 +254,19 @@ TEST(CANTab, ShowsTheNewestFramesOnlyToWhoLooksAtThem) {
     EXPECT_EQ(bar->value(), 0);
 }
 
+TEST(CANTab, KeepsTheNewestFramesWhenTheHistoryIsFull) {
+    CANTab bench("can_v2");
+    bench.open();
+    auto &history = dynamic_cast<can::FrameHistory &>(*bench.history->model());
+    const int count = history.MAXIMUM_FRAMES + 1;
+    for (int i = 0; i < count; ++i)
+        history.add({uint32_t(i), 0, 0, {}});
+    const int kept = history.MAXIMUM_FRAMES / 10 * 9;
+    EXPECT_TRUE(bench.wait_for_rows(kept).last().contains("1E 84 80")); // the last of two million
+    EXPECT_EQ(history.rowCount(), kept);
+    expect_shown(bench.tab, {"The history is full: its oldest frames are gone."});
+}
+
 TEST(CANTab, SavesTheHistoryOrTellsWhyNot) {
     const QTemporaryDir directory;
     const QString path = directory.filePath("frames.log");
@@ -329,6 +349,13 @@ TEST(CANV2Tab, WritesOneFrameAfterTheOther) {
     write->click();
     EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
     EXPECT_EQ(bench.tab->error_count(), 1);
+
+    bench.device.misbehave({.delay = 100ms}, "write_frame_low_level");
+    write->click();
+    async_next_session(); // the connection is lost, and the answer with it
+    bench.tab->stop_plugin();
+    bench.tab->start_plugin();
+    EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
 }
 
 TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
@@ -369,6 +396,12 @@ TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
     EXPECT_EQ((*written)["read_buffer_sizes_length"], 2);
     EXPECT_EQ((*written)["read_buffer_sizes_data"][1], -4);
     EXPECT_EQ((*written)["write_backlog_size"], 384);
+
+    bench.finish_calls();
+    bench.device.misbehave({.error_code = 1}, "set_queue_configuration_low_level");
+    make_change(bench.tab, {"edit_read_buffer_sizes", "5"});
+    save->click();
+    expect_shown(bench.tab, {"20,-4"});
 }
 
 TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
@@ -461,12 +494,13 @@ TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
 TEST(DMXTab, SkipsFramesThatTheModuleCannotTakeInTime) {
     DMXTab bench;
     bench.open();
-    bench.device.misbehave({.delay = 20ms}, "write_frame_low_level");
+    bench.device.misbehave({.delay = 50ms}, "write_frame_low_level");
     for (int i = 0; i < 10; ++i)
         bench.device.callback("CALLBACK_FRAME_STARTED");
     EXPECT_TRUE(TabBench::wait_for([&] { return bench.count_written() == CHUNKS; }));
     bench.finish_calls();
     EXPECT_EQ(bench.count_written(), CHUNKS);
+    bench.device.misbehave({});
     bench.begin_frame();
     EXPECT_EQ(bench.count_written(), 2 * CHUNKS);
 }
