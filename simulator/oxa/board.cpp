@@ -88,6 +88,14 @@ void Board::fail(const std::string &function, const Trouble &trouble, int number
     computer_->run([&] { computer_->functions.fail(function, trouble, number); });
 }
 
+void Board::start_by_cron(const std::string &program) {
+    computer_->run([&] { computer_->programs.start_by_cron(program); });
+}
+
+void Board::set_last_run(const std::string &program, int state, int exit_code) {
+    computer_->run([&] { computer_->programs.set_last_run(program, state, exit_code); });
+}
+
 void Board::restart_daemon() {
     computer_->run([&] { computer_->restart_daemon(); });
 }

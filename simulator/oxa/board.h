@@ -27,6 +27,7 @@ struct Trouble {
     bool no_answer = false;  // it is done, but the answer gets lost
     bool disconnect = false; // and so does the connection, with those of all clients
     int times = 1;           // so many requests in a row
+    std::string about{};     // only requests with an object of this text, such as the name of a file
 };
 
 // A request with objects in place of their ids: {"open_file", {{"name_string_id", "/etc/hostname"}, ...}}
@@ -75,6 +76,9 @@ public:
 
     // The number-th request to the function from now on goes wrong.
     void fail(const std::string &function, const Trouble &trouble, int number = 1);
+
+    void start_by_cron(const std::string &program);                          // as if its time had come
+    void set_last_run(const std::string &program, int state, int exit_code); // QuorbOXA::PROCESS_STATE_...
 
     void restart_daemon(); // drops all connections for a second
 

@@ -17,6 +17,7 @@ Computer::Computer(SimulatedDevice &device, Simulator &simulator)
       simulator(simulator),
       files(device, objects),
       processes(device, objects, files),
+      programs(device, objects, files, processes),
       functions(device, simulator, objects) {
     fill_folder();
     answer_sessions();
@@ -24,6 +25,10 @@ Computer::Computer(SimulatedDevice &device, Simulator &simulator)
     answer_lists();
     files.answer(functions);
     processes.answer(functions);
+    programs.answer(functions);
+    programs.load();
+    programs.set_last_run("doorbell", QuorbOXA::PROCESS_STATE_KILLED, QuorbOXA::PROCESS_SIGNAL_KILL);
+    programs.set_last_run("greenhouse", QuorbOXA::PROCESS_STATE_EXITED, 0);
 }
 
 void Computer::fill_folder() {
@@ -32,8 +37,9 @@ void Computer::fill_folder() {
         QFile file(entry.next());
         file.open(QFile::ReadOnly);
         const QByteArray content = file.readAll();
-        files.put(entry.filePath().mid(packed.size()).toStdString(), content.toStdString(),
-                  content.startsWith("#!") ? 0755 : 0644);
+        const std::string path = entry.filePath().mid(packed.size()).toStdString();
+        const uint32_t user = path.starts_with("/home/qn") ? 1000 : 0;
+        files.put(path, content.toStdString(), content.startsWith("#!") ? 0755 : 0644, user, user);
     }
     for (const char *directory : {"/usr/local/scripts", "/usr/local/bin", "/usr/quenlo/bindings", "/usr/bin",
                                   "/home/qn/programs", "/root", "/tmp", "/var/log", "/run", "/dev", "/proc"})

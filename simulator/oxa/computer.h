@@ -1,6 +1,6 @@
 #pragma once
 
-#include "processes.h"
+#include "programs.h"
 
 #include <thread>
 
@@ -39,6 +39,7 @@ public:
     ObjectTable objects;
     Files files;
     Processes processes;
+    Programs programs;
     Functions functions;
 };
 

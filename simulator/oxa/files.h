@@ -61,6 +61,7 @@ public:
     fs::path find(const std::string &name) const;
 
     std::shared_ptr<File> open(Locked<String> name, int flags, int permissions, uint32_t uid, uint32_t gid);
+    std::shared_ptr<File> create_pipe(uint32_t flags, uint64_t length);
     void create_directory(const std::string &name, int flags, int permissions, uint32_t uid, uint32_t gid);
     void put(const std::string &name, const std::string &content, int permissions, uint32_t uid = 0, uint32_t gid = 0);
 
@@ -82,7 +83,6 @@ private:
     void set_owner(const fs::path &path, int permissions, uint32_t uid, uint32_t gid);
     Information get_owner(const fs::path &path) const;
 
-    std::shared_ptr<File> create_pipe(uint32_t flags, uint64_t length);
     Values describe(const File &file, int session);
     Bytes read(File &file, size_t length);
     int write(File &file, const json &arguments);

@@ -30,7 +30,7 @@ void Functions::add(std::string_view name, Handler handler, std::function<void(c
 json Functions::answer(const FunctionInfo &function, const json &arguments, const Handler &handler,
                        const std::function<void(const json &, int)> &report) {
     log(function.name, arguments);
-    const Trouble trouble = take_trouble(function.name);
+    const Trouble trouble = take_trouble(log_.back());
     int code = trouble.error_code;
     Values result;
     if (code == 0) {
@@ -65,12 +65,15 @@ void Functions::fail(const std::string &function, const Trouble &trouble, int nu
     expected_[function].push_back({trouble, number});
 }
 
-Trouble Functions::take_trouble(std::string_view function) {
-    auto found = expected_.find(function);
+Trouble Functions::take_trouble(const Call &call) {
+    auto found = expected_.find(call.function);
     if (found == expected_.end())
         return {};
     Trouble now;
     for (Expected &expected : found->second) {
+        const std::string &about = expected.trouble.about;
+        if (!about.empty() && std::find(call.arguments.begin(), call.arguments.end(), about) == call.arguments.end())
+            continue;
         if (--expected.number <= 0 && expected.trouble.times-- > 0)
             now = expected.trouble;
     }

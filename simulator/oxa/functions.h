@@ -45,7 +45,7 @@ private:
     void add(std::string_view function, Handler handler, std::function<void(const json &, int)> report);
     json answer(const FunctionInfo &function, const json &arguments, const Handler &handler,
                 const std::function<void(const json &, int)> &report);
-    Trouble take_trouble(std::string_view function);
+    Trouble take_trouble(const Call &call);
     void log(std::string_view function, json arguments);
 
     SimulatedDevice &device_;

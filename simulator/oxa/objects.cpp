@@ -65,11 +65,6 @@ void ObjectTable::check_session(int session) const {
         throw Failure{QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID};
 }
 
-void ObjectTable::close_session(int session) {
-    check_session(session);
-    sessions_.erase(uint16_t(session));
-}
-
 uint16_t ObjectTable::hand_out(int session, const AnyObject &object) {
     check_session(session);
     if (!object)

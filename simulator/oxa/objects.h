@@ -4,13 +4,16 @@
 
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
 namespace simulated_oxa {
 
 // Thrown where the board refuses a request: one of QuorbOXA::ERROR_CODE_...
-struct Failure {
+struct Failure : std::runtime_error {
+    explicit Failure(int code) : std::runtime_error("The board refuses with " + std::to_string(code)), code(code) {}
+
     int code;
 };
 
@@ -109,7 +112,7 @@ public:
 
     uint16_t open_session();
     void check_session(int session) const; // refuses when there is none
-    void close_session(int session);
+    void close_session(int session) { sessions_.erase(uint16_t(session)); }
     void close_all_sessions() { sessions_.clear(); }
 
     // Adds a reference for the session and returns the object's id, or 0 without an object.

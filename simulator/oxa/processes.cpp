@@ -25,6 +25,11 @@ void write_some(const File &file, std::string &text) {
     }
 }
 
+// Nobody looks for a bare name in a search path.
+std::string get_executable(const Command &command) {
+    return (fs::path(command.working_directory->content) / command.executable->content).lexically_normal();
+}
+
 std::vector<char *> to_pointers(std::vector<std::string> &texts) {
     std::vector<char *> pointers;
     for (std::string &text : texts)
@@ -34,6 +39,22 @@ std::vector<char *> to_pointers(std::vector<std::string> &texts) {
 }
 
 } // namespace
+
+Command find_command(const ObjectTable &objects, const json &arguments) {
+    Command command{objects.find<String>(arguments["executable_string_id"]),
+                    objects.find<List>(arguments["arguments_list_id"]),
+                    objects.find<List>(arguments["environment_list_id"]),
+                    objects.find<String>(arguments["working_directory_string_id"])};
+    command.arguments->texts(); // refuses what isn't a text
+    command.environment->texts();
+    return command;
+}
+
+Values hand_out_command(ObjectTable &objects, int session, const Command &command) {
+    return {objects.hand_out(session, command.executable.get()), objects.hand_out(session, command.arguments.get()),
+            objects.hand_out(session, command.environment.get()),
+            objects.hand_out(session, command.working_directory.get())};
+}
 
 Processes::~Processes() {
     kill_all();
@@ -79,8 +100,6 @@ int Processes::check_executable(const std::string &name) const {
 
 std::shared_ptr<Process> Processes::spawn(const Command &command, uint32_t uid, uint32_t gid, std::shared_ptr<File> in,
                                           std::shared_ptr<File> out, std::shared_ptr<File> errors) {
-    command.arguments->texts(); // refuses what can't be used
-    command.environment->texts();
     auto process = objects_.make<Process>();
     process->command = command;
     process->uid = uid;
@@ -91,7 +110,7 @@ std::shared_ptr<Process> Processes::spawn(const Command &command, uint32_t uid, 
     process->timestamp = uint64_t(std::time(nullptr));
 
     const CannedRun *run = find_run(*process);
-    const int error = run ? 0 : check_executable(command.executable->content);
+    const int error = run ? 0 : check_executable(get_executable(command));
     if (error != 0) {
         process->state = QuorbOXA::PROCESS_STATE_ERROR;
         process->exit_code = error;
@@ -121,7 +140,7 @@ void Processes::start(const std::shared_ptr<Process> &process) {
         // What scripts write to.
         "--bind", root + "/usr/local", "/usr/local", "--bind", root + "/usr/quenlo", "/usr/quenlo", "--ro-bind-try",
         "/etc/alternatives", "/etc/alternatives", "--dev", "/dev", "--proc", "/proc", "--chdir",
-        process->command.working_directory->content, "--", process->command.executable->content};
+        process->command.working_directory->content, "--", get_executable(process->command)};
     for (const std::string &argument : process->command.arguments->texts())
         arguments.push_back(argument);
     std::vector<std::string> environment = process->command.environment->texts();
@@ -227,22 +246,13 @@ void Processes::answer(Functions &functions) {
         return {objects_.hand_out(a["session_id"], objects_.make<List>(processes))};
     });
     functions.on("spawn_process", [=, this](const json &a) -> Values {
-        const Command command{
-            objects_.find<String>(a["executable_string_id"]), objects_.find<List>(a["arguments_list_id"]),
-            objects_.find<List>(a["environment_list_id"]), objects_.find<String>(a["working_directory_string_id"])};
-        auto spawned = spawn(command, a["uid"], a["gid"], objects_.find<File>(a["stdin_file_id"]),
+        auto spawned = spawn(find_command(objects_, a), a["uid"], a["gid"], objects_.find<File>(a["stdin_file_id"]),
                              objects_.find<File>(a["stdout_file_id"]), objects_.find<File>(a["stderr_file_id"]));
         return {objects_.hand_out(a["session_id"], spawned)};
     });
     functions.on("kill_process", [=, this](const json &a) { kill(*process(a), a["signal"]); });
-    functions.on("get_process_command", [=, this](const json &a) -> Values {
-        const Command &command = process(a)->command;
-        const int session = a["session_id"];
-        return {objects_.hand_out(session, command.executable.get()),
-                objects_.hand_out(session, command.arguments.get()),
-                objects_.hand_out(session, command.environment.get()),
-                objects_.hand_out(session, command.working_directory.get())};
-    });
+    functions.on("get_process_command",
+                 [=, this](const json &a) { return hand_out_command(objects_, a["session_id"], process(a)->command); });
     functions.on("get_process_identity", [=](const json &a) -> Values {
         auto asked = process(a);
         return {asked->pid, asked->uid, asked->gid};

@@ -10,6 +10,10 @@ struct Command {
     Locked<String> working_directory;
 };
 
+// As functions take and give it, by the same names for processes and programs.
+Command find_command(const ObjectTable &objects, const json &arguments);
+Values hand_out_command(ObjectTable &objects, int session, const Command &command);
+
 class Process : public Object {
 public:
     int type() const override { return QuorbOXA::OBJECT_TYPE_PROCESS; }
@@ -51,7 +55,7 @@ public:
     void kill_all(); // without a word to anybody
 
 private:
-    int check_executable(const std::string &name) const; // 0, or why it can't be started
+    int check_executable(const std::string &path) const; // 0, or why it can't be started
     const CannedRun *find_run(const Process &process) const;
     void start(const std::shared_ptr<Process> &process);
     void change(Process &process, int state, int exit_code);

@@ -10,7 +10,6 @@
 using simulated_oxa::Board;
 using simulated_oxa::CannedRun;
 using testing::ElementsAre;
-using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
@@ -83,6 +82,7 @@ struct OXABoardTest : testing::Test {
 
     Simulator simulator;
     Board &board = Board::of(simulator.plug<QuorbOXA>("oxa"));
+    const size_t at_start = board.objects().size();
     Inbox<Read> reads;
     Inbox<Write> writes;
     Inbox<State> states;
@@ -110,14 +110,14 @@ TEST_F(OXABoardTest, KeepsObjectsAsLongAsSomebodyHoldsThem) {
     EXPECT_EQ(text(first), "first") << "held by the reference that came with the item";
     EXPECT_EQ(oxa.release_object(first, session), 0);
     EXPECT_EQ(oxa.get_string_length(first).error_code, QuorbOXA::ERROR_CODE_UNKNOWN_OBJECT_ID);
-    EXPECT_THAT(board.objects(), IsEmpty());
+    EXPECT_THAT(board.objects(), SizeIs(at_start));
 }
 
 TEST_F(OXABoardTest, ForgetsWhatAnEndedSessionHeld) {
     EXPECT_EQ(oxa.get_list_length(string("text")).error_code, QuorbOXA::ERROR_CODE_UNKNOWN_OBJECT_ID) << "no list";
     const int other = oxa.create_session(60).session_id;
     EXPECT_EQ(oxa.expire_session(session), 0);
-    EXPECT_THAT(board.objects(), IsEmpty());
+    EXPECT_THAT(board.objects(), SizeIs(at_start));
     EXPECT_EQ(oxa.keep_session_alive(session, 60), QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID);
     EXPECT_EQ(oxa.allocate_list(0, session).error_code, QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID);
     EXPECT_EQ(oxa.keep_session_alive(other, 0), 0) << "its time is over at once";
@@ -325,6 +325,9 @@ TEST_F(OXABoardTest, MisbehavesWhenAsked) {
     for (int i = 0; i < 4; ++i)
         codes.push_back(open("/etc/hostname").error_code);
     EXPECT_THAT(codes, ElementsAre(0, 121, 121, 0));
+    board.fail("open_file", {.error_code = 121, .about = "/etc/group"});
+    EXPECT_EQ(open("/etc/hostname").error_code, 0);
+    EXPECT_EQ(open("/etc/group").error_code, 121);
 
     connection.set_timeout(0.1);
     const int before = board.references();
@@ -334,6 +337,146 @@ TEST_F(OXABoardTest, MisbehavesWhenAsked) {
     connection.set_timeout(5);
     board.fail("allocate_list", {.delay = 150ms});
     EXPECT_EQ(oxa.allocate_list(0, session).error_code, 0);
+}
+
+struct OXAProgramTest : OXABoardTest {
+    OXAProgramTest() {
+        oxa.register_callback(QuorbOXA::CALLBACK_PROGRAM_SCHEDULER_STATE_CHANGED,
+                              [this](uint16_t) { scheduler_changes.put(true); });
+        oxa.register_callback(QuorbOXA::CALLBACK_PROGRAM_PROCESS_SPAWNED, [this](uint16_t) { starts.put(true); });
+    }
+
+    void set_command(const std::string &executable) const {
+        EXPECT_EQ(oxa.set_program_command(program, string(executable), list({"loud"}), list({}), string(".")), 0);
+    }
+    int set_schedule(int mode, bool continue_after_error = false, int interval = 0, int fields = 0) const {
+        return oxa.set_program_schedule(program, mode, continue_after_error, interval, fields);
+    }
+    std::pair<int, std::string> scheduler_state() const {
+        const auto state = oxa.get_program_scheduler_state(program, session);
+        return {state.state, text(state.message_string_id)};
+    }
+    State last_run() const {
+        const auto process = oxa.get_last_spawned_program_process(program, session);
+        const auto state = oxa.get_process_state(process.process_id);
+        return {state.state, state.exit_code};
+    }
+
+    Inbox<bool> scheduler_changes, starts;
+    int program = oxa.define_program(string("alarm"), session).program_id;
+};
+
+TEST_F(OXAProgramTest, DefinesAndPurgesPrograms) {
+    for (const char *identifier : {"ab", "-abc", "a b c", "abc\n", "../abc"})
+        EXPECT_EQ(oxa.define_program(string(identifier), session).error_code, QuorbOXA::ERROR_CODE_INVALID_PARAMETER);
+    EXPECT_EQ(oxa.define_program(string("alarm"), session).error_code, QuorbOXA::ERROR_CODE_ALREADY_EXISTS);
+    EXPECT_EQ(text(oxa.get_program_identifier(program, session).identifier_string_id), "alarm");
+    EXPECT_EQ(text(oxa.get_program_root_directory(program, session).root_directory_string_id),
+              "/home/qn/programs/alarm");
+    EXPECT_TRUE(std::filesystem::is_directory(board.folder() / "home/qn/programs/alarm/log"));
+
+    auto count = [&] { return oxa.get_list_length(oxa.get_programs(session).programs_list_id).length; };
+    const int programs = count();
+    EXPECT_EQ(oxa.get_last_spawned_program_process(program, session).error_code, QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
+    EXPECT_EQ(oxa.purge_program(program, 'a' + 'l' + 'a' + 'r'), QuorbOXA::ERROR_CODE_INVALID_PARAMETER);
+    EXPECT_EQ(oxa.purge_program(program, 'a' + 'l' + 'a' + 'r' + 'm'), 0);
+    EXPECT_FALSE(std::filesystem::exists(board.folder() / "home/qn/programs/alarm"));
+    EXPECT_EQ(oxa.start_program(program), QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED);
+    EXPECT_EQ(count(), programs - 1);
+}
+
+TEST_F(OXAProgramTest, KeepsOptionsInOrder) {
+    auto set = [&](const std::string &name, const std::string &value) {
+        return oxa.set_custom_program_option_value(program, string(name), string(value));
+    };
+    EXPECT_EQ(set("name", "T\u00fcr \\ \U0001f514\n"), 0);
+    EXPECT_EQ(set("language", "c"), 0);
+    EXPECT_EQ(set("gone", ""), 0);
+    EXPECT_EQ(set("language", "shell"), 0);
+    EXPECT_EQ(oxa.remove_custom_program_option(program, string("gone")), 0);
+    EXPECT_EQ(oxa.remove_custom_program_option(program, string("gone")), QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
+
+    const int names = oxa.get_custom_program_option_names(program, session).names_list_id;
+    EXPECT_EQ(oxa.get_list_length(names).length, 2);
+    EXPECT_EQ(text(oxa.get_list_item(names, 1, session).item_object_id), "language");
+    auto get = [&](const std::string &name) {
+        return oxa.get_custom_program_option_value(program, string(name), session);
+    };
+    EXPECT_EQ(text(get("language").value_string_id), "shell");
+    EXPECT_EQ(get("gone").error_code, QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
+    EXPECT_THAT(board.read_file("/home/qn/programs/alarm/program.conf"),
+                testing::HasSubstr("custom.name = T\\u00fcr \\\\ \\U0001f514\\n\ncustom.language = shell\n"));
+}
+
+TEST_F(OXAProgramTest, StartsProgramsIntoTheirLogs) {
+    board.set_run("ring", {"loud"}, {.exit_code = 3, .output = "ding ", .errors = "dong "});
+    set_command("./ring");
+    EXPECT_EQ(oxa.set_program_stdio_redirection(program, QuorbOXA::PROGRAM_STDIO_REDIRECTION_DEV_NULL, 0,
+                                                QuorbOXA::PROGRAM_STDIO_REDIRECTION_CONTINUOUS_LOG, 0,
+                                                QuorbOXA::PROGRAM_STDIO_REDIRECTION_FILE, string("errors")),
+              0);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(oxa.start_program(program), 0);
+        starts.take();
+        EXPECT_EQ(last_run(), State(QuorbOXA::PROCESS_STATE_EXITED, 3));
+    }
+    EXPECT_EQ(board.read_file("/home/qn/programs/alarm/log/continuous_stdout.log"), "ding ding ");
+    EXPECT_EQ(board.read_file("/home/qn/programs/alarm/bin/errors"), "dong ");
+    EXPECT_EQ(scheduler_state(), std::pair(QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, std::string()));
+
+    board.set_run("ring", {"loud"}, {.ends = CannedRun::Ends::when_killed});
+    EXPECT_EQ(oxa.start_program(program), 0);
+    EXPECT_EQ(oxa.start_program(program), QuorbOXA::ERROR_CODE_INVALID_OPERATION) << "it runs";
+}
+
+TEST_F(OXAProgramTest, StartsProgramsByTheirSchedule) {
+    board.set_run("ring", {.exit_code = 1});
+    set_command("ring");
+    EXPECT_EQ(oxa.continue_program_schedule(program), QuorbOXA::ERROR_CODE_INVALID_OPERATION) << "there is none";
+    EXPECT_EQ(set_schedule(QuorbOXA::PROGRAM_START_MODE_INTERVAL, false, 1000), 0);
+    for (bool again : {true, false}) {
+        starts.take();
+        scheduler_changes.take(); // runs
+        scheduler_changes.take(); // stops because of the error
+        EXPECT_EQ(scheduler_state().first, QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED);
+        EXPECT_THAT(scheduler_state().second, testing::HasSubstr("exit code 1"));
+        if (again) {
+            EXPECT_EQ(oxa.continue_program_schedule(program), 0);
+        }
+    }
+    EXPECT_EQ(set_schedule(QuorbOXA::PROGRAM_START_MODE_INTERVAL, true, 0), 0);
+    for (int i = 0; i < 3; ++i)
+        starts.take();
+
+    EXPECT_EQ(set_schedule(QuorbOXA::PROGRAM_START_MODE_CRON, true, 0, string("@daily")), 0);
+    EXPECT_EQ(text(oxa.get_program_schedule(program, session).start_fields_string_id), "@daily");
+    EXPECT_EQ(set_schedule(QuorbOXA::PROGRAM_START_MODE_NEVER), 0);
+    EXPECT_EQ(oxa.get_program_schedule(program, session).start_fields_string_id, 0);
+    EXPECT_EQ(scheduler_state(), std::pair(QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, std::string()));
+}
+
+TEST_F(OXAProgramTest, WaitsForCron) {
+    board.set_run("ring", {});
+    set_command("ring");
+    EXPECT_EQ(set_schedule(QuorbOXA::PROGRAM_START_MODE_CRON, true, 0, string("@daily")), 0);
+    EXPECT_EQ(oxa.get_last_spawned_program_process(program, session).error_code, QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
+    board.start_by_cron("alarm");
+    EXPECT_EQ(last_run(), State(QuorbOXA::PROCESS_STATE_EXITED, 0));
+}
+
+TEST_F(OXAProgramTest, KnowsProgramsFromTheStart) {
+    const int list = oxa.get_programs(session).programs_list_id;
+    std::map<std::string, int> states; // or the error code
+    for (int i = 0; i < oxa.get_list_length(list).length; ++i) {
+        program = oxa.get_list_item(list, i, session).item_object_id;
+        const auto process = oxa.get_last_spawned_program_process(program, session);
+        states[text(oxa.get_program_identifier(program, session).identifier_string_id)] =
+            process.error_code ? process.error_code : last_run().first;
+    }
+    EXPECT_EQ(states, (std::map<std::string, int>{{"alarm", QuorbOXA::ERROR_CODE_DOES_NOT_EXIST},
+                                                  {"blink", QuorbOXA::ERROR_CODE_DOES_NOT_EXIST},
+                                                  {"doorbell", QuorbOXA::PROCESS_STATE_KILLED},
+                                                  {"greenhouse", QuorbOXA::PROCESS_STATE_EXITED}}));
 }
 
 } // namespace

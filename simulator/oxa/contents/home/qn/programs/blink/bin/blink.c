@@ -1,0 +1,7 @@
+#include <stdio.h>
+
+int main(void) {
+    puts("on");
+    puts("off");
+    return 0;
+}
