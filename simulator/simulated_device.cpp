@@ -118,6 +118,12 @@ std::string SimulatedDevice::ports_of_kind() const {
     });
 }
 
+std::vector<SimulatedDevice *> SimulatedDevice::others_of_kind() const {
+    std::vector<SimulatedDevice *> others = simulator_.devices();
+    std::erase_if(others, [&](const SimulatedDevice *device) { return device == this || &device->class_ != &class_; });
+    return others;
+}
+
 void SimulatedDevice::callback(std::string_view name, const json &values) {
     simulator_.loop_.run([&] {
         for (const CallbackInfo &callback : class_.callbacks) {

@@ -59,6 +59,8 @@ public:
 
     // The ports where devices of its kind sit on its board, itself included.
     std::string ports_of_kind() const;
+    // The others of its kind that are plugged in, for what goes over a bus.
+    std::vector<SimulatedDevice *> others_of_kind() const;
 
     // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77). What doesn't fit into a packet goes out
     // in chunks.

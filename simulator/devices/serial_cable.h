@@ -11,8 +11,10 @@ inline std::string accept_text(SimulatedDevice &device, const std::string &funct
     return text;
 }
 
-// For devices that write and read in chunks.
-inline void equip_serial_cable(SimulatedDevice &device) {
+// For devices that write and read in chunks. While there are others on the line, it is they who hear.
+inline void equip_serial_cable(
+    SimulatedDevice &device,
+    std::function<std::vector<SimulatedDevice *>()> get_others = [] { return std::vector<SimulatedDevice *>(); }) {
     struct Receiver {
         std::string waiting;  // not yet asked for
         std::string transfer; // being read in chunks
@@ -21,14 +23,19 @@ inline void equip_serial_cable(SimulatedDevice &device) {
     auto receiver = std::make_shared<Receiver>();
 
     device.set("write_low_level", 60);
-    device.answer("write_low_level", [&device, receiver](const json &chunk) {
+    device.answer("write_low_level", [=, &device](const json &chunk) {
         size_t length = chunk["message_length"], offset = chunk["message_chunk_offset"];
         std::string text =
             accept_text(device, "write_low_level", chunk["message_chunk_data"], length - std::min(offset, length));
-        if (device.get("is_read_callback_enabled") != true)
-            receiver->waiting += text;
-        else if (!text.empty())
-            device.callback("CALLBACK_READ", text);
+        std::vector<SimulatedDevice *> listeners = get_others();
+        if (listeners.empty())
+            listeners = {&device};
+        for (SimulatedDevice *listener : listeners) {
+            if (listener->get("is_read_callback_enabled") == true && !text.empty())
+                listener->callback("CALLBACK_READ", text);
+            else if (listener == &device)
+                receiver->waiting += text;
+        }
         return text.size();
     });
     device.answer("read_low_level", [receiver](size_t wanted) {

@@ -312,6 +312,16 @@ TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
     EXPECT_EQ(history(), QStringList({"00 7F 0A"}));
 }
 
+TEST(RS485Tab, ModulesOnOneBusHearEachOther) {
+    SerialTab bench("rs485");
+    bench.simulator.plug("rs485", "abd");
+    auto *other = bench.TabBench::open("abd")->findChild<QPlainTextEdit *>("text_received");
+    bench.open();
+    bench.enter("hello");
+    EXPECT_TRUE(TabBench::wait_for([&] { return other->toPlainText() == "hello\n"; }));
+    EXPECT_EQ(bench.text->toPlainText(), "");
+}
+
 TEST(RS485Tab, WritesLinesOnlyInTheModeThatTheModuleHas) {
     SerialTab bench("rs485");
     bench.device.set("get_mode", 1);

@@ -2,6 +2,8 @@
 #include "plugin_system/bus_leds.h"
 #include "plugin_system/control_rows.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/plugins/rs485/modbus_master.h"
+#include "plugin_system/plugins/rs485/modbus_slave.h"
 #include "plugin_system/serial_line.h"
 
 namespace rs485 {
@@ -64,34 +66,31 @@ private:
     };
 
     const ConfiguredMode configured_mode_ = std::make_shared<std::atomic<int>>(UNKNOWN_MODE);
+    ErrorCounter *const stream_errors_ = new ErrorCounter;
     SerialConsole *const console_;
-    QSpinBox *const slave_address_, *const request_timeout_;
+    ModbusMaster *const master_;
+    ModbusSlave *const slave_;
     QVBoxLayout *const views_;
     QHBoxLayout *const controls_;
     std::vector<Page> pages_;
     std::vector<QWidget *> modbus_counters_; // with their labels
 };
 
-static QWidget *form_with(const QString &label, QWidget *control) {
-    auto *form = new QWidget;
-    add_row(form, label, control);
-    return form;
-}
-
 Panel::Panel(PluginBase &tab, const Dev &device, QVBoxLayout *above)
     : ControlRows(tab, above),
       console_(new SerialConsole({.input = 3 * MAX_BYTES, // two digits and a blank for each
                                   .history = 65534,
                                   .takes_bytes = true})),
-      slave_address_(number(1, 255, 1)),
-      request_timeout_(number(1, 60'000, 1)),
+      master_(new ModbusMaster(tab, device, stream_errors_,
+                               [mode = configured_mode_] { return *mode == Dev::MODE_MODBUS_MASTER_RTU; })),
+      slave_(new ModbusSlave(tab, device, stream_errors_)),
       views_(new QVBoxLayout),
       controls_(new QHBoxLayout) {
     above->addLayout(views_, 1);
     above->addLayout(controls_);
     add_page(Dev::MODE_RS485, console_, console_->controls());
-    add_page(Dev::MODE_MODBUS_MASTER_RTU, new QWidget, form_with("Request Timeout [ms]:", request_timeout_));
-    add_page(Dev::MODE_MODBUS_SLAVE_RTU, new QWidget, form_with("Slave Address:", slave_address_));
+    add_page(Dev::MODE_MODBUS_MASTER_RTU, master_->log(), master_);
+    add_page(Dev::MODE_MODBUS_SLAVE_RTU, slave_->log(), slave_);
     above->addLayout(make_counters(device));
     add_configuration(device);
     show_mode(UNKNOWN_MODE);
@@ -103,6 +102,7 @@ Panel::Panel(PluginBase &tab, const Dev &device, QVBoxLayout *above)
         else
             show_error(tab.name(), "The Quorblet needs to be in RS485 mode to perform this operation");
     });
+    show_received(tab, device, console_, stream_errors_);
     enable_while_running(tab, read_callback(device));
 }
 
@@ -134,8 +134,8 @@ void Panel::add_configuration(const Dev &device) {
     next_control_row();
     configuration->add("Word Length:", &Configuration::wordlength, number(5, 8, 8))
         ->add("Duplex:", &Configuration::duplex, choice({"Half-Duplex", "Full-Duplex"}))
-        ->add({}, &Configuration::slave_address, slave_address_)
-        ->add({}, &Configuration::master_request_timeout, request_timeout_);
+        ->add({}, &Configuration::slave_address, slave_->address())
+        ->add({}, &Configuration::master_request_timeout, master_->request_timeout());
     add_control({{}, configuration->save_button("Save Configuration")});
     configuration->follow([mode](const Configuration &) {
         if (const int querying = mode->findData(UNKNOWN_MODE); querying >= 0)
@@ -154,17 +154,17 @@ QLayout *Panel::make_counters(const Dev &device) {
         grid->addWidget(widget, row, column + 1);
         grid->setColumnStretch(column + 1, 1);
     };
-    const auto add_counter = [=](const QString &text) {
-        auto *counter = named(new ErrorCounter, text);
+    const auto add_counter = [=](const QString &text, ErrorCounter *counter) {
+        named(counter, text);
         auto *label = new QLabel(text);
         label->setBuddy(counter);
         add(label, counter);
-        return counter;
     };
     // The counts have the order of their labels.
     const auto poll_counts = [&](auto getter, const QStringList &labels) {
         std::vector<ErrorCounter *> shown;
-        std::ranges::transform(labels, std::back_inserter(shown), add_counter);
+        for (const QString &label : labels)
+            add_counter(label, shown.emplace_back(new ErrorCounter));
         const auto show = [shown](const auto &counts) {
             size_t next = 0;
             std::apply([&](auto... count) { (shown[next++]->set_count(count), ...); }, counts.as_tuple());
@@ -172,7 +172,7 @@ QLayout *Panel::make_counters(const Dev &device) {
         tab.poll(getter, show, 250);
     };
     poll_counts([=] { return device.get_error_count(); }, {"Overrun Error Count:", "Parity Error Count:"});
-    show_received(tab, device, console_, add_counter("Stream Error Count:"));
+    add_counter("Stream Error Count:", stream_errors_);
     add(new QWidget, button("Clear History", [this] { clear(); }).widget);
     const int always_shown = grid->count();
     poll_counts([=] { return device.get_modbus_common_error_count(); },
@@ -196,6 +196,8 @@ void Panel::show_mode(int mode) {
 
 void Panel::clear() {
     console_->clear();
+    master_->log()->clear();
+    slave_->log()->clear();
 }
 
 class RS485 final : public DeviceTab<Dev> {

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QStandardItemModel>
+#include <QTreeView>
+
+class PluginBase;
+struct Failure;
+
+namespace rs485 {
+
+// Pseudo codes of ours, beside those that the module reports.
+constexpr int EXCEPTION_CODE_STREAM_OUT_OF_SYNC = -2; // what the message carried has arrived broken
+constexpr int EXCEPTION_CODE_DEVICE_TIMEOUT = -3;
+
+// The functions of Modbus, with the numbers of the things that they are for. In a message these count from 1.
+struct ModbusFunction {
+    const char *name;
+    int first_number;
+
+    int last_number() const { return first_number + 65535; }
+};
+constexpr ModbusFunction READ_COILS{"Read Coils", 1}, READ_HOLDING_REGISTERS{"Read Holding Registers", 400'001},
+    WRITE_SINGLE_COIL{"Write Single Coil", 1}, WRITE_SINGLE_REGISTER{"Write Single Register", 400'001},
+    WRITE_MULTIPLE_COILS{"Write Multiple Coils", 1}, WRITE_MULTIPLE_REGISTERS{"Write Multiple Registers", 400'001},
+    READ_DISCRETE_INPUTS{"Read Discrete Inputs", 100'001}, READ_INPUT_REGISTERS{"Read Input Registers", 300'001};
+
+// A request or a response. What isn't known is shown as "?".
+struct ModbusEvent {
+    bool is_request = false;
+    std::optional<int> request_id;
+    QString slave_address; // for the log of a master
+    QString function;
+    std::optional<int> address, count;
+    QString data;
+    int exception_code = 0;
+
+    ModbusEvent response(const QString &response_data = {}) const {
+        return {false, request_id, slave_address, function, address, count, response_data};
+    }
+    ModbusEvent with_exception(int code) const {
+        ModbusEvent event = *this;
+        event.exception_code = code;
+        return event;
+    }
+};
+
+QString modbus_data(const std::vector<bool> &coils);         // "True False"
+QString modbus_data(const std::vector<uint16_t> &registers); // "0001 ABCD"
+
+// Counts it or tells the user, when the module didn't do what it was asked for. Returns whether it has not answered at
+// all, which belongs into the log.
+bool is_timeout(PluginBase &tab, const Failure &failure);
+
+class ModbusLog : public QTreeView {
+public:
+    enum class Side { master, slave };
+    explicit ModbusLog(Side side);
+
+    void add(const ModbusEvent &event);
+    void clear();
+
+private:
+    const Side side_;
+    QStandardItemModel model_;
+};
+
+} // namespace rs485
