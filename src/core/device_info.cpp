@@ -145,7 +145,6 @@ QuorbOXAInfo::QuorbOXAInfo()
     : DeviceInfo(OXA), quorbv_info(*this, std::make_shared<ToolInfo>("Quorb Viewer", "quorbv")) {}
 
 bool QuorbOXAInfo::has_quorbv_update() const {
-    constexpr Version FIRST_IMAGE_WITH_SOFTWARE_UPDATES{1, 14, 0};
     return quorbv_info->get()->has_update() && firmware_version_installed.get() >= FIRST_IMAGE_WITH_SOFTWARE_UPDATES;
 }
 

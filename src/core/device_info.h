@@ -163,7 +163,9 @@ public:
     Field<std::shared_ptr<ToolInfo>> quorbv_info; // the viewer on the board
     Field<std::vector<std::shared_ptr<BindingsInfo>>> bindings_infos{*this};
 
-    bool has_quorbv_update() const; // never for an older image, which can't update its viewer
+    // Older images can't update the viewer and the language bindings that they contain.
+    static constexpr Version FIRST_IMAGE_WITH_SOFTWARE_UPDATES{1, 14, 0};
+    bool has_quorbv_update() const;
 };
 
 std::shared_ptr<DeviceInfo> make_device_info(int device_identifier, const QString &position);

@@ -1,0 +1,345 @@
+#include <memory>
+
+#include <QRegularExpression>
+#include <QTextEdit>
+#include <QVBoxLayout>
+
+#include "bindings/quorb_oxa.h"
+#include "core/inventory.h"
+#include "core/job.h"
+#include "oxa/board/file.h"
+#include "oxa/console/console.h"
+#include "oxa/programs/import_export.h"
+#include "oxa/programs/program.h"
+#include "oxa/settings/settings.h"
+#include "oxa/status/extension.h"
+#include "oxa/status/overview.h"
+#include "oxa/status/versions.h"
+#include "plugin_system/device_tab.h"
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/tab_window.h"
+#include "widgets/controls.h"
+
+namespace oxa {
+
+namespace {
+
+const QString VERSIONS_ERROR = "oxa_bindings_version_success_error"; // its status message
+
+ImageVersion parse_image_version(const QString &text) {
+    static const QRegularExpression PATTERN(R"(^(\d+)\.(\d+)\s+\((.+)\))");
+    const QRegularExpressionMatch match = PATTERN.match(text);
+    if (!match.hasMatch())
+        return {};
+    return {text, {match.captured(1).toInt(), match.captured(2).toInt()}, match.captured(3)};
+}
+
+// Unknown for a text that is no version.
+Version parse_version(const std::string &text) {
+    const QStringList parts = QString::fromStdString(text).split('.');
+    return {parts.value(0).toInt(), parts.value(1).toInt(), parts.value(2).toInt()};
+}
+
+std::shared_ptr<ExtensionInfo> make_extension_info(const KeyValues &config, int index,
+                                                   const std::shared_ptr<DeviceInfo> &board) {
+    static const QStringList NAMES{"Unknown",        "Chibi Extension",    "RS485 Extension",
+                                   "WIFI Extension", "Ethernet Extension", "WIFI Extension 2.0"};
+    auto extension = std::make_shared<ExtensionInfo>(); // without a type: its firmware can't be updated on this board
+    extension->name = NAMES.value(config.value("type").toInt(), NAMES.first());
+    extension->position = "ext" + QString::number(index);
+    extension->master_info = board;
+    return extension;
+}
+
+// The daemon on the board writes these files when it starts.
+OXATabExtension::Configs read_extensions(const Session &session) {
+    OXATabExtension::Configs configs;
+    for (size_t i = 0; i < configs.size(); ++i) {
+        const QString path = QString("/tmp/extension_position_%1.conf").arg(i);
+        try {
+            configs[i] = KeyValues::parse(read_text_file(session, path)).value_or(KeyValues());
+        } catch (const TextFileError &) {
+        }
+    }
+    return configs;
+}
+
+} // namespace
+
+// A small Linux computer in the stack. Its pages share one session with it, which ends with the tab.
+class OXA final : public DeviceTab<QuorbOXA> {
+public:
+    OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
+
+    bool has_custom_version(QLabel *label_version_name, QLabel *label_version) override;
+    void show_extension(int index) override;
+    void show_software_update() override;
+    HealthReader health_reader() const override { return {}; }
+
+private:
+    void start() override { set_focus(true); }
+    void stop() override { set_focus(false); }
+    void destroy() override { keeper_ = nullptr; }
+    void show_updates() override;
+
+    void add_system_actions();
+    void run_system_script(const QString &action, const QString &argument);
+
+    void session_opened(const Session &session);
+    void build_pages();
+    void show_fatal_error(const QString &title, const Failure &failure);
+    void query_image_version();
+    void query_extensions();
+    void query_software_versions();
+    void show_software_versions(const nlohmann::ordered_json &versions);
+    void set_focus(bool focused);
+
+    QLabel *const discovering_;
+    QTabWidget *const pages_;
+    FocusRouter *const focus_;
+    QPointer<QLabel> label_version_;
+    OXATabExtension *extension_page_ = nullptr;
+    std::unique_ptr<BoardContext> board_; // nothing until the session is open
+    std::unique_ptr<SessionKeeper> keeper_;
+    std::function<void()> update_;
+    bool running_ = false;
+};
+
+OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+    : DeviceTab(ipcon, std::move(info)),
+      discovering_(named(new QLabel("Discovering Image Version..."), "Discovering")),
+      pages_(new QTabWidget),
+      focus_(new FocusRouter(pages_)) {
+    discovering_->setTextFormat(Qt::PlainText);
+    discovering_->setAlignment(Qt::AlignCenter);
+    discovering_->setWordWrap(true);
+    pages_->setObjectName("tab_widget");
+    pages_->setTabPosition(QTabWidget::West);
+    pages_->hide();
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(discovering_);
+    layout->addWidget(pages_);
+    add_system_actions();
+
+    const auto count_time_out = [tab = QPointer<QObject>(this), this] {
+        deliver(tab, [this] { increase_error_count(); });
+    };
+    run_job(
+        this, [device = device, count_time_out] { return Session(device, count_time_out); },
+        [this](const Session &session) { session_opened(session); },
+        [this](const Failure &failure) { show_fatal_error("Could not create session", failure); });
+}
+
+void OXA::session_opened(const Session &session) {
+    keeper_ = std::make_unique<SessionKeeper>(session);
+    connect(keeper_.get(), &SessionKeeper::lost, this, [uid = device_info()->uid.get()] {
+        if (MainWindowServices *window = get_main_window())
+            window->hack_to_remove_oxa_quorb_tab(uid);
+    });
+    board_.reset(new BoardContext{*this, session});
+    build_pages();
+    query_image_version();
+}
+
+void OXA::build_pages() {
+    const auto add = [this](OXATab *page, const QString &title) {
+        page->setObjectName("tab_" + QString(title).remove('/').toLower());
+        pages_->addTab(page, title);
+    };
+    add(new OXATabOverview(*board_), "Overview");
+    add(new OXATabSettings(*board_), "Settings");
+    add(new OXATabProgram(*board_), "Program");
+    add(new OXATabConsole(*board_), "Console");
+    add(new OXATabVersions(*board_), "Versions");
+    add(extension_page_ = new OXATabExtension(*board_), "Extension");
+    add(new OXATabImportExport(*board_), "Import/Export");
+}
+
+void OXA::show_fatal_error(const QString &title, const Failure &failure) {
+    auto *details = new QTextEdit;
+    details->setReadOnly(true);
+    details->setPlainText(failure.report());
+    auto *error = new QLabel("Error: " + failure.text());
+    error->setTextFormat(Qt::PlainText);
+    error->setWordWrap(true);
+    discovering_->setText(title);
+    discovering_->setStyleSheet("font-weight: bold");
+    layout()->addWidget(error);
+    layout()->addWidget(details);
+}
+
+void OXA::query_image_version() {
+    run_job(
+        this,
+        [session = board_->session] {
+            return QString::fromUtf8(read_file(session, "/etc/qn_image_version", 256)).trimmed();
+        },
+        [this](const QString &text) {
+            const ImageVersion version = parse_image_version(text);
+            if (label_version_)
+                label_version_->setText(text);
+            if (version.text.isEmpty()) {
+                discovering_->setText("Error: Could not parse Image Version: " + text);
+            } else {
+                board_->image_version = version;
+                discovering_->hide();
+                pages_->show();
+                set_focus(running_);
+                device_info()->firmware_version_installed = Version{version.number.first, version.number.second, 0};
+                inventory().update_firmware_version_latest(*device_info());
+                inventory().sync();
+            }
+            query_extensions();
+        },
+        [this](const Failure &failure) {
+            discovering_->setText("Error: Could not read Image Version: " + failure.text());
+        });
+}
+
+void OXA::query_extensions() {
+    run_job(
+        this, [session = board_->session] { return read_extensions(session); },
+        [this](const OXATabExtension::Configs &configs) {
+            for (int i = 0; i < int(configs.size()); ++i) {
+                if (configs[size_t(i)])
+                    device_info()->extensions[size_t(i)] = make_extension_info(*configs[size_t(i)], i, device_info());
+            }
+            device_info()->mark_as_changed();
+            inventory().sync();
+            extension_page_->extension_query_finished(configs);
+            query_software_versions();
+        },
+        [this](const Failure &failure) { handle_failure(failure); });
+}
+
+void OXA::query_software_versions() {
+    const auto show_error = [](const QString &text) {
+        if (MainWindowServices *window = get_main_window())
+            window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
+    };
+    run_job(
+        this, [scripts = board_->scripts] { return scripts.run("update_qn_software_get_installed_versions"); },
+        [this, show_error](const QString &output) {
+            try {
+                show_software_versions(nlohmann::ordered_json::parse(output.toStdString()));
+            } catch (const nlohmann::json::exception &error) {
+                show_error(QString("Failed to parse OXA Quorb bindings versions as JSON: %1").arg(error.what()));
+            }
+        },
+        [show_error](const Failure &failure) {
+            show_error("Failed to query OXA Quorb bindings versions: " + failure.text());
+        });
+}
+
+void OXA::show_software_versions(const nlohmann::ordered_json &versions) {
+    std::vector<std::shared_ptr<BindingsInfo>> bindings;
+    for (const auto &[url_part, version] : versions.at("bindings").items()) {
+        bindings.push_back(std::make_shared<BindingsInfo>(QString::fromStdString(url_part)));
+        bindings.back()->firmware_version_installed = parse_version(version);
+    }
+    const auto quorbv = std::make_shared<ToolInfo>("Quorb Viewer", "quorbv");
+    quorbv->firmware_version_installed = parse_version(versions.at("quorbv"));
+
+    const auto board = std::dynamic_pointer_cast<QuorbOXAInfo>(device_info());
+    board->bindings_infos = bindings;
+    board->quorbv_info = quorbv;
+    inventory().update_firmware_version_latest(*board);
+    inventory().sync();
+    if (MainWindowServices *window = get_main_window())
+        window->hide_status(VERSIONS_ERROR);
+}
+
+void OXA::set_focus(bool focused) {
+    running_ = focused;
+    focus_->set_focus(focused && !pages_->isHidden());
+}
+
+bool OXA::has_custom_version(QLabel *label_version_name, QLabel *label_version) {
+    if (label_version_name)
+        label_version_name->setText("Image Version:");
+    if (label_version) {
+        label_version_ = label_version;
+        if (board_ && !board_->image_version.text.isEmpty())
+            label_version->setText(board_->image_version.text);
+    }
+    return true;
+}
+
+void OXA::show_extension(int index) {
+    if (!extension_page_)
+        return;
+    pages_->setCurrentWidget(extension_page_);
+    extension_page_->show_extension(index);
+}
+
+void OXA::add_system_actions() {
+    const auto add = [this](const QString &text, const std::function<void()> &f) {
+        auto *action = new QAction(text, this);
+        connect(action, &QAction::triggered, this, [this, f] {
+            if (board_ && !board_->image_version.text.isEmpty())
+                f();
+        });
+        return action;
+    };
+    add_action({0,
+                "System",
+                {add("Restart Quorb Daemon",
+                     [this] {
+                         run_job(
+                             this, [scripts = board_->scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
+                     }),
+                 add("Reboot OXA Quorb", [this] { run_system_script("reboot", "1"); }),
+                 add("Shut down OXA Quorb", [this] { run_system_script("shutdown", "2"); }),
+                 add("Update Quenlo Software", [this] { show_software_update(); })}});
+}
+
+void OXA::run_system_script(const QString &action, const QString &argument) {
+    run_job(
+        this, [scripts = board_->scripts, argument] { scripts.run("restart_reboot_shutdown_systemd", {argument}); },
+        Ignore{},
+        [action](const Failure &failure) {
+            show_error(QString("Failed to %1 OXA Quorb").arg(action), failure.text());
+        });
+}
+
+void OXA::show_software_update() {
+    show_information("Update Quenlo Software", "The software on the board can't be updated from here yet.");
+}
+
+void OXA::show_updates() {
+    const auto &board = dynamic_cast<const QuorbOXAInfo &>(*device_info());
+    const bool quorbv = board.has_quorbv_update();
+    const bool bindings =
+        std::ranges::any_of(board.bindings_infos.get(), [](const auto &info) { return info->has_update(); });
+    const bool old_image = board.firmware_version_installed.get() < QuorbOXAInfo::FIRST_IMAGE_WITH_SOFTWARE_UPDATES;
+
+    QString software, tool_tip; // no update of the image comes without them, unless the image can't update them itself
+    if ((quorbv || bindings) && !(board.has_update() && old_image)) {
+        software = quorbv && bindings ? "Bindings and Quorb Viewer" : bindings ? "Bindings" : "Quorb Viewer";
+        tool_tip = quorbv && bindings ? "Binding and Quorb Viewer Updates"
+                   : bindings         ? "Binding Updates"
+                                      : "Quorb Viewer Update";
+        update_ = [this] { show_software_update(); };
+    } else if (board.has_update()) {
+        software = "Image";
+        tool_tip = "Image Update";
+        update_ = [info = device_info()] { open_update(*info); };
+    }
+
+    TabWindow *window = device_info()->tab_window;
+    if (QAbstractButton *button = info_bar.button_update) {
+        button->setVisible(!software.isEmpty());
+        button->setText("Update " + software + " for OXA Quorb");
+        button->disconnect(SIGNAL(clicked(bool)));
+        connect(button, &QAbstractButton::clicked, this, [this] { update_(); });
+    }
+    if (software.isEmpty())
+        window->hide_update_tab_button();
+    else
+        window->show_update_tab_button(tool_tip + " for OXA Quorb available", [this] { update_(); });
+}
+
+static const RegisterTab<OXA> registered{"oxa"};
+
+} // namespace oxa

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <array>
+
+#include "oxa/board/config_text.h"
+#include "oxa/oxa_tab.h"
+
+namespace oxa {
+
+// The extensions that are plugged onto the board, and their settings.
+class OXATabExtension final : public OXATab {
+    Q_OBJECT
+
+public:
+    explicit OXATabExtension(const BoardContext &board);
+
+    // What the board knows of the extensions "ext0" and "ext1", nothing where there is none. Called once.
+    using Configs = std::array<std::optional<KeyValues>, 2>;
+    void extension_query_finished(const Configs &configs);
+    void show_extension(int index);
+
+    void tab_on_focus() override;
+    void tab_off_focus() override;
+};
+
+} // namespace oxa
