@@ -19,7 +19,6 @@ SatellitesPage::SatellitesPage(int first_number) : table_(new QTableWidget(SATEL
     dilution_ = add_value_row(values, "VDOP / HDOP / PDOP:", "Unknown");
     used_ = add_row(values, "Satellites used:", new QLabel("None"));
     used_->setWordWrap(true);
-    used_->setAlignment(Qt::AlignTop);
     used_->setMinimumHeight(2 * used_->fontMetrics().lineSpacing()); // the most that there can be
 
     table_->setHorizontalHeaderLabels({"Elevation (°)", "Azimuth (°)", "SNR (dB)"});
