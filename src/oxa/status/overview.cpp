@@ -1,11 +1,275 @@
 #include "oxa/status/overview.h"
 
+#include <algorithm>
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QSortFilterProxyModel>
+#include <QSpinBox>
+#include <QTreeView>
+
+#include "core/job.h"
+#include "core/numbers.h"
+#include "core/settings.h"
+
 namespace oxa {
 
-OXATabOverview::OXATabOverview(const BoardContext &board) : OXATab(board) {}
+namespace {
 
-void OXATabOverview::tab_on_focus() {}
+constexpr int TICK_MS = 500, TICKS = 6; // between two looks at the board
+constexpr int CPU_COLUMN = 3, MEMORY_COLUMN = 4;
+constexpr int USAGE_ROLE = Qt::UserRole; // in tenths of a percent
+const QString COLLECTING = "Collecting data...";
 
-void OXATabOverview::tab_off_focus() {}
+// Usages are sorted by their numbers, all else by its text.
+class ProcessesProxyModel final : public QSortFilterProxyModel {
+public:
+    using QSortFilterProxyModel::QSortFilterProxyModel;
+
+private:
+    bool lessThan(const QModelIndex &left, const QModelIndex &right) const override {
+        const QVariant left_usage = left.data(USAGE_ROLE), right_usage = right.data(USAGE_ROLE);
+        if (left_usage.isValid() && right_usage.isValid())
+            return left_usage.toInt() < right_usage.toInt();
+        return QSortFilterProxyModel::lessThan(left, right);
+    }
+};
+
+QStandardItem *make_usage_item(int tenths) {
+    auto *item = new QStandardItem(fixed(tenths / 10.0, 1) + '%');
+    item->setData(tenths, USAGE_ROLE);
+    return item;
+}
+
+QString uptime_text(qint64 seconds) {
+    const auto part = [](qint64 number, const QString &unit) {
+        return QString("%1 %2%3").arg(number).arg(unit, number == 1 ? "" : "s");
+    };
+    QStringList parts;
+    if (const qint64 days = seconds / 86400)
+        parts += part(days, "day");
+    if (const qint64 hours = seconds / 3600 % 24)
+        parts += part(hours, "hour");
+    parts += part(seconds / 60 % 60, "minute");
+    return parts.join(' ');
+}
+
+} // namespace
+
+OXATabOverview::OXATabOverview(const BoardContext &board)
+    : OXATab(board),
+      button_refresh_(new QPushButton(COLLECTING)),
+      label_error_(new QLabel),
+      uptime_(new QLabel(COLLECTING)),
+      process_count_(new QSpinBox),
+      based_on_(new QComboBox) {
+    button_refresh_->setObjectName("button_refresh");
+    button_refresh_->setMinimumWidth(150);
+    button_refresh_->setEnabled(false);
+    label_error_->setObjectName("label_error");
+    label_error_->setWordWrap(true);
+    label_error_->hide();
+
+    auto *status = new QGroupBox("Status");
+    auto *grid = new QGridLayout(status);
+    uptime_->setObjectName("label_uptime_value");
+    uptime_->setAlignment(Qt::AlignCenter);
+    grid->addWidget(new QLabel("Uptime:"), 0, 0);
+    grid->addWidget(uptime_, 0, 1);
+    cpu_ = add_usage(grid, "CPU:", "cpu");
+    memory_ = add_usage(grid, "Memory:", "memory");
+    storage_ = add_usage(grid, "Storage:", "storage");
+
+    auto *network = new QGroupBox("Network Interfaces");
+    (new QVBoxLayout(network))->addWidget(add_table(&interfaces_, "tview_nic", {"Interface", "Download", "Upload"}, 1));
+
+    auto *process = new QGroupBox("Processes");
+    process_count_->setObjectName("sbox_number_of_process");
+    process_count_->setRange(1, 9999);
+    process_count_->setValue(5);
+    based_on_->setObjectName("cbox_based_on");
+    based_on_->addItems({"CPU", "Memory"});
+    auto *choice = new QHBoxLayout;
+    choice->addWidget(new QLabel("Top"));
+    choice->addWidget(process_count_);
+    choice->addWidget(new QLabel("processes based on"));
+    choice->addWidget(based_on_);
+    choice->addWidget(new QLabel("usage"));
+    choice->addStretch();
+    QTreeView *table = add_table(&processes_, "tview_process", {"Name", "PID", "User", "CPU", "Memory"}, CPU_COLUMN);
+    auto *process_layout = new QVBoxLayout(process);
+    process_layout->addLayout(choice);
+    process_layout->addWidget(table);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(button_refresh_, 0, Qt::AlignHCenter);
+    layout->addWidget(label_error_);
+    layout->addWidget(status);
+    layout->addWidget(network, 1);
+    layout->addWidget(process, 2);
+
+    timer_.setInterval(TICK_MS);
+    connect(&timer_, &QTimer::timeout, this, &OXATabOverview::tick);
+    connect(button_refresh_, &QPushButton::clicked, this, [this] {
+        ticks_ = TICKS;
+        tick();
+    });
+    connect(based_on_, qOverload<int>(&QComboBox::currentIndexChanged), table,
+            [table](int index) { table->sortByColumn(index == 0 ? CPU_COLUMN : MEMORY_COLUMN, Qt::DescendingOrder); });
+}
+
+OXATabOverview::Usage OXATabOverview::add_usage(QGridLayout *grid, const QString &title, const QString &name) {
+    const Usage usage{new QProgressBar, new QLabel};
+    usage.bar->setObjectName("pbar_" + name);
+    usage.bar->setRange(0, 100);
+    usage.bar->setAlignment(Qt::AlignCenter);
+    usage.bar->setFormat(COLLECTING);
+    usage.label->setObjectName("label_pbar_" + name);
+    usage.label->hide();
+    const int row = grid->rowCount();
+    grid->addWidget(new QLabel(title), row, 0);
+    grid->addWidget(usage.bar, row, 1);
+    grid->addWidget(usage.label, row, 2);
+    return usage;
+}
+
+void OXATabOverview::Usage::show(double percent, const QString &text) const {
+    bar->setValue(int(percent));
+#ifdef Q_OS_MACOS
+    if (!get_use_fusion_gui_style()) {
+        label->setText(text);
+        label->show();
+        return;
+    }
+#endif
+    bar->setFormat(text);
+}
+
+QTreeView *OXATabOverview::add_table(QStandardItemModel *model, const QString &name, const QStringList &header,
+                                     int sort_column) {
+    auto *proxy = new ProcessesProxyModel(this);
+    proxy->setSourceModel(model);
+    model->setHorizontalHeaderLabels(header);
+    model->appendRow(new QStandardItem(COLLECTING));
+    auto *table = new QTreeView;
+    table->setObjectName(name);
+    table->setModel(proxy);
+    table->setRootIsDecorated(false);
+    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    table->setSelectionMode(QAbstractItemView::NoSelection);
+    table->setSortingEnabled(true);
+    table->sortByColumn(sort_column, Qt::DescendingOrder);
+    for (int column = 0; column < header.size(); ++column)
+        table->setColumnWidth(column, header.size() == 3 || column == 0 ? 210 : 105);
+    return table;
+}
+
+void OXATabOverview::tab_on_focus() {
+    ++visit_;
+    traffic_.clear(); // the rates of now begin with the second look
+    interfaces_.removeRows(0, interfaces_.rowCount());
+    interfaces_.appendRow(new QStandardItem(COLLECTING));
+    collect({"0.1"}); // a short look at the processors, for a quick first answer
+}
+
+void OXATabOverview::tab_off_focus() {
+    ++visit_;
+    timer_.stop();
+}
+
+void OXATabOverview::tick() {
+    if (++ticks_ >= TICKS)
+        return collect();
+    button_refresh_->setEnabled(true);
+    button_refresh_->setText("Refresh in " + fixed((TICKS - ticks_) / 2.0, 1) + "...");
+}
+
+void OXATabOverview::collect(const QStringList &arguments) {
+    timer_.stop();
+    button_refresh_->setEnabled(false);
+    button_refresh_->setText(COLLECTING);
+    const auto next = [this] {
+        ticks_ = 0;
+        timer_.start();
+    };
+    run_job(
+        this, [scripts = board.scripts, arguments] { return scripts.run_packed("overview", arguments); },
+        [this, visit = visit_, next](const nlohmann::ordered_json &overview) {
+            if (visit != visit_)
+                return;
+            next();
+            label_error_->hide();
+            try {
+                show_overview(overview);
+            } catch (const nlohmann::json::exception &) { // not the script's; the next may be
+            }
+        },
+        [this, visit = visit_, next](const Failure &failure) {
+            if (visit != visit_)
+                return;
+            next();
+            label_error_->setText("<b>Error:</b> " + failure.text().toHtmlEscaped());
+            label_error_->show();
+        });
+}
+
+void OXATabOverview::show_overview(const nlohmann::ordered_json &overview) {
+    const auto show_share = [&](const Usage &usage, const char *name, double unit, const QString &unit_name) {
+        const double used = overview.at(std::string(name) + "_used"), total = overview.at(std::string(name) + "_total");
+        const double percent = total > 0 ? used / total * 100 : 0;
+        usage.show(percent, QString("%1% [%2 of %3 %4]")
+                                .arg(fixed(percent, 1), fixed(used / unit, 2), fixed(total / unit, 2), unit_name));
+    };
+    uptime_->setText(uptime_text(QString::fromStdString(overview.at("uptime")).toLongLong()));
+    const auto &cpu_used = overview.at("cpu_used");
+    cpu_.show(cpu_used, QString::fromStdString(cpu_used.dump()) + '%');
+    show_share(memory_, "mem", 1 << 20, "MiB");
+    show_share(storage_, "disk", 1 << 30, "GiB");
+    show_interfaces(overview.at("ifaces"));
+    show_processes(overview.at("processes"));
+}
+
+void OXATabOverview::show_interfaces(const nlohmann::ordered_json &interfaces) {
+    const auto now = std::chrono::steady_clock::now();
+    const double seconds = std::chrono::duration<double>(now - traffic_time_).count();
+    traffic_time_ = now;
+    std::map<QString, Traffic> traffic;
+    interfaces_.removeRows(0, interfaces_.rowCount());
+    for (const auto &[key, counters] : interfaces.items()) {
+        const QString name = QString::fromStdString(key);
+        const Traffic total = traffic[name] = {counters.at(0), counters.at(1)};
+        QString download = COLLECTING, upload = COLLECTING;
+        if (const auto before = traffic_.find(name); before != traffic_.end()) {
+            download = fixed((total.received - before->second.received) / seconds / 1024, 1) + " KiB/s";
+            upload = fixed((total.sent - before->second.sent) / seconds / 1024, 1) + " KiB/s";
+        }
+        interfaces_.appendRow({new QStandardItem(name), new QStandardItem(download), new QStandardItem(upload)});
+    }
+    traffic_ = traffic;
+}
+
+void OXATabOverview::show_processes(const nlohmann::ordered_json &processes) {
+    const char *usage = based_on_->currentIndex() == 0 ? "cpu" : "mem";
+    std::vector<nlohmann::ordered_json> busiest(processes.begin(), processes.end());
+    std::ranges::stable_sort(busiest, std::greater<int>(),
+                             [usage](const auto &process) { return process.at(usage).template get<int>(); });
+    busiest.resize(std::min(busiest.size(), size_t(process_count_->value())));
+
+    processes_.removeRows(0, processes_.rowCount());
+    for (const auto &process : busiest) {
+        const QString name = QString::fromStdString(process.at("name")),
+                      command = QString::fromStdString(process.at("cmd"));
+        auto *item = new QStandardItem(name);
+        item->setToolTip((command.isEmpty() ? name : command).toHtmlEscaped());
+        processes_.appendRow({item, new QStandardItem(QString::number(process.at("pid").get<int>())),
+                              new QStandardItem(QString::fromStdString(process.at("user"))),
+                              make_usage_item(process.at("cpu")), make_usage_item(process.at("mem"))});
+    }
+}
 
 } // namespace oxa

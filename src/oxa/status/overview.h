@@ -1,10 +1,23 @@
 #pragma once
 
+#include <chrono>
+#include <map>
+
+#include <QStandardItemModel>
+
 #include "oxa/oxa_tab.h"
+
+class QComboBox;
+class QGridLayout;
+class QLabel;
+class QProgressBar;
+class QPushButton;
+class QSpinBox;
+class QTreeView;
 
 namespace oxa {
 
-// The board's load, live: processors, memory, disks, network and processes.
+// The board's load, live: processors, memory, disk, network and processes.
 class OXATabOverview final : public OXATab {
     Q_OBJECT
 
@@ -13,6 +26,38 @@ public:
 
     void tab_on_focus() override;
     void tab_off_focus() override;
+
+private:
+    struct Usage { // a bar, or where the platform's bars show no text, a label beside it
+        QProgressBar *bar;
+        QLabel *label;
+        void show(double percent, const QString &text) const;
+    };
+
+    Usage add_usage(QGridLayout *grid, const QString &title, const QString &name);
+    QTreeView *add_table(QStandardItemModel *model, const QString &name, const QStringList &header, int sort_column);
+    void tick();
+    void collect(const QStringList &arguments = {});
+    void show_overview(const nlohmann::ordered_json &overview);
+    void show_interfaces(const nlohmann::ordered_json &interfaces);
+    void show_processes(const nlohmann::ordered_json &processes);
+
+    QPushButton *const button_refresh_;
+    QLabel *const label_error_;
+    QLabel *const uptime_;
+    Usage cpu_, memory_, storage_;
+    QStandardItemModel interfaces_, processes_;
+    QSpinBox *const process_count_;
+    QComboBox *const based_on_;
+
+    QTimer timer_;
+    int ticks_ = 0;
+    int visit_ = 0; // what was asked during an earlier one isn't shown any more
+    struct Traffic {
+        double sent, received; // in bytes, since the board has started
+    };
+    std::map<QString, Traffic> traffic_;
+    std::chrono::steady_clock::time_point traffic_time_;
 };
 
 } // namespace oxa

@@ -1,18 +1,34 @@
 #pragma once
 
+#include <QStandardItemModel>
+#include <QTreeView>
+
 #include "oxa/oxa_tab.h"
 
 namespace oxa {
 
-// What is installed on the board, in which versions.
+// What is installed on the board, in which versions: the daemons, the image and the bindings on the first page, the
+// packages of each language on the others.
 class OXATabVersions final : public OXATab {
     Q_OBJECT
 
 public:
     explicit OXATabVersions(const BoardContext &board);
 
-    void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_on_focus() override { update_page(); }
+    void tab_off_focus() override {}
+
+private:
+    void add_page(const QString &title, const QString &name, bool sortable);
+    void update_page();
+    void update_main();
+    void update_languages();
+    void show_packages();
+
+    QTabWidget *const tabs_;
+    std::vector<QStandardItemModel *> models_; // by page
+    bool main_updated_ = false, asking_ = false;
+    nlohmann::json packages_; // by language; nothing until the board's list was read
 };
 
 } // namespace oxa
