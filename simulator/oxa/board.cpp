@@ -44,7 +44,10 @@ Board::~Board() {
 
 Board &Board::of(const SimulatedDevice &device) {
     std::lock_guard lock(boards().mutex);
-    return *boards().by_device.at(&device);
+    auto found = boards().by_device.find(&device);
+    if (found == boards().by_device.end())
+        throw std::invalid_argument(device.uid() + " is no OXA Quorb");
+    return *found->second;
 }
 
 SimulatedDevice &Board::device() {
@@ -98,6 +101,10 @@ void Board::set_last_run(const std::string &program, int state, int exit_code) {
 
 void Board::restart_daemon() {
     computer_->run([&] { computer_->restart_daemon(); });
+}
+
+void Board::reboot() {
+    computer_->run([&] { computer_->reboot(); });
 }
 
 std::vector<LiveObject> Board::objects() {

@@ -54,6 +54,10 @@ struct LiveObject {
 //     // ... the client works with the board ...
 //     EXPECT_TRUE(board.wait_for([&] { return board.references() == before; }));
 //
+// Scripts and programs run for real, in a sandbox, unless set_run has said how they go. They find stand-ins there for
+// what only a board has: systemctl, compilers and others note in /var/log/calls how they were called, and a test may
+// replace each of them by write_file("/usr/bin/nmcli", "#!/bin/sh\n...", 0755).
+//
 // A session gets lost when nothing keeps it alive: board.device().misbehave({.silent = true}, "keep_session_alive").
 // Every function may be called from any thread, and has taken effect when it returns.
 class Board {
@@ -81,6 +85,7 @@ public:
     void set_last_run(const std::string &program, int state, int exit_code); // QuorbOXA::PROCESS_STATE_...
 
     void restart_daemon(); // drops all connections for a second
+    void reboot();         // and so does this, which also ends all sessions and processes, and runs the boot jobs
 
     std::vector<LiveObject> objects();
     int references(); // that all sessions hold together

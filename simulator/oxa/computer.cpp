@@ -1,5 +1,6 @@
 #include "computer.h"
 
+#include "extensions.h"
 #include "simulator/simulator.h"
 
 #include <QDirIterator>
@@ -16,7 +17,7 @@ Computer::Computer(SimulatedDevice &device, Simulator &simulator)
     : device(device),
       simulator(simulator),
       files(device, objects),
-      processes(device, objects, files),
+      processes(device, objects, files, [this] { look_for_orders(); }),
       programs(device, objects, files, processes),
       functions(device, simulator, objects) {
     fill_folder();
@@ -41,11 +42,18 @@ void Computer::fill_folder() {
         const uint32_t user = path.starts_with("/home/qn") ? 1000 : 0;
         files.put(path, content.toStdString(), content.startsWith("#!") ? 0755 : 0644, user, user);
     }
-    for (const char *directory : {"/usr/local/scripts", "/usr/local/bin", "/usr/quenlo/bindings", "/usr/bin",
-                                  "/home/qn/programs", "/root", "/tmp", "/var/log", "/run", "/dev", "/proc"})
+    for (const char *directory :
+         {"/usr/local/bin", "/usr/local/scripts", "/var/lib/boot-jobs", "/root", "/var/log", "/run", "/dev", "/proc"})
         fs::create_directories(files.find(directory));
     for (const char *directory : {"bin", "sbin", "lib", "lib64"})
         fs::create_symlink(fs::path("usr") / directory, files.root() / directory);
+
+    for (const std::string name : {"bin/gcc", "bin/g++", "bin/fpc", "bin/fpcmake", "bin/lazbuild", "bin/java",
+                                   "bin/mono", "bin/octave", "bin/php", "bin/ruby", "local/bin/node"})
+        fs::copy_file(files.find("/usr/local/interpreter"), files.root() / "usr" / name);
+    for (const std::string language :
+         {"c", "csharp", "delphi", "java", "javascript", "matlab", "perl", "php", "python", "ruby", "shell", "vbnet"})
+        files.put("/usr/quenlo/bindings/" + language + "/changelog.txt", "2016-05-09: 2.1.9 (4f2a7c1)\n", 0644);
 }
 
 void Computer::keep_session(int session, uint32_t lifetime) {
@@ -124,10 +132,59 @@ void Computer::answer_lists() {
     });
 }
 
-void Computer::restart_daemon() {
+void Computer::look_for_orders() {
+    auto take = [this](const char *order) { return fs::remove(files.root() / "run" / order); };
+    if (take("restart-daemon"))
+        restart_daemon();
+    if (take("reboot"))
+        reboot();
+    if (take("poweroff")) {
+        stop_daemon();
+        processes.kill_all();
+    }
+}
+
+void Computer::stop_daemon() {
     simulator.refuse_connections(true);
     simulator.close_connections();
-    device.after("daemon", 1s, [this] { simulator.refuse_connections(false); });
+}
+
+void Computer::start_daemon() {
+    write_extensions(files);
+    simulator.refuse_connections(false);
+}
+
+void Computer::restart_daemon() {
+    stop_daemon();
+    device.after("daemon", 1s, [this] { start_daemon(); });
+}
+
+void Computer::reboot() {
+    stop_daemon();
+    programs.forget();
+    processes.kill_all();
+    objects.close_all_sessions();
+    device.after("daemon", 1s, [this] { run_boot_jobs(); });
+}
+
+void Computer::run_boot_jobs() {
+    const fs::path jobs = files.root() / "var/lib/boot-jobs";
+    const auto first = fs::directory_iterator(jobs);
+    if (first == fs::directory_iterator()) {
+        programs.load();
+        return start_daemon();
+    }
+    const std::string name = first->path().filename();
+    fs::remove(first->path());
+    auto null = files.open(objects.make<String>("/dev/null"), QuorbOXA::FILE_FLAG_READ_WRITE, 0, 0, 0);
+    auto job =
+        processes.spawn({objects.make<String>("/etc/init.d/" + name), objects.make_list({"start"}),
+                         objects.make_list({"PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin"}),
+                         objects.make<String>("/")},
+                        0, 0, null, null, null);
+    if (job->has_ended())
+        return run_boot_jobs();
+    job->on_end = [this] { run_boot_jobs(); };
 }
 
 } // namespace simulated_oxa

@@ -22,8 +22,13 @@ public:
     }
 
     void restart_daemon();
+    void reboot();
 
 private:
+    void look_for_orders(); // by scripts, which leave files for them
+    void stop_daemon();
+    void start_daemon();
+    void run_boot_jobs();
     void answer_sessions();
     void answer_strings();
     void answer_lists();

@@ -1,16 +1,15 @@
 #include "processes.h"
 
 #include <csignal>
+#include <iostream>
 #include <poll.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace simulated_oxa {
 
 namespace {
 
-constexpr int CANNOT_EXECUTE = 126, DOES_NOT_EXIST = 127;
+constexpr int INTERNAL_ERROR = 125, CANNOT_EXECUTE = 126, DOES_NOT_EXIST = 127;
 
 // Writes what fits and removes it from the text.
 void write_some(const File &file, std::string &text) {
@@ -28,14 +27,6 @@ void write_some(const File &file, std::string &text) {
 // Nobody looks for a bare name in a search path.
 std::string get_executable(const Command &command) {
     return (fs::path(command.working_directory->content) / command.executable->content).lexically_normal();
-}
-
-std::vector<char *> to_pointers(std::vector<std::string> &texts) {
-    std::vector<char *> pointers;
-    for (std::string &text : texts)
-        pointers.push_back(text.data());
-    pointers.push_back(nullptr);
-    return pointers;
 }
 
 } // namespace
@@ -62,13 +53,11 @@ Processes::~Processes() {
 
 void Processes::kill_all() {
     for (const auto &process : std::exchange(running_, {})) {
-        if (!process->canned) {
-            ::kill(-process->pid, SIGKILL);
-            ::waitpid(process->pid, nullptr, 0);
-        }
+        process->sandbox.reset();
         process->state = QuorbOXA::PROCESS_STATE_KILLED;
         process->exit_code = SIGKILL;
     }
+    leftovers_.clear();
 }
 
 void Processes::set_run(const std::string &name, const std::optional<std::vector<std::string>> &arguments,
@@ -116,51 +105,39 @@ std::shared_ptr<Process> Processes::spawn(const Command &command, uint32_t uid, 
         process->exit_code = error;
         return process;
     }
+    if (!run && !start(*process))
+        return process;
     running_.push_back(process);
     if (run) {
         process->canned = *run;
         process->pid = ++last_pid_;
         if (run->ends == CannedRun::Ends::at_once)
             let_end(process);
-    } else {
-        start(process);
     }
     if (!running_.empty())
         device_.every("processes", 5ms, [this] { look_after_all(); });
     return process;
 }
 
-void Processes::start(const std::shared_ptr<Process> &process) {
-    const std::string root = files_.root();
-    std::vector<std::string> arguments = {
-        "bwrap", "--unshare-all", "--die-with-parent", "--uid", std::to_string(process->uid), "--gid",
-        std::to_string(process->gid),
-        // The commands of this computer, with the board's own before them.
-        "--bind", root, "/", "--overlay-src", "/usr", "--overlay-src", root + "/usr", "--ro-overlay", "/usr",
-        // What scripts write to.
-        "--bind", root + "/usr/local", "/usr/local", "--bind", root + "/usr/quenlo", "/usr/quenlo", "--ro-bind-try",
-        "/etc/alternatives", "/etc/alternatives", "--dev", "/dev", "--proc", "/proc", "--chdir",
-        process->command.working_directory->content, "--", get_executable(process->command)};
-    for (const std::string &argument : process->command.arguments->texts())
-        arguments.push_back(argument);
-    std::vector<std::string> environment = process->command.environment->texts();
-
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, process->in->read_end, 0);
-    posix_spawn_file_actions_adddup2(&actions, process->out->write_end, 1);
-    posix_spawn_file_actions_adddup2(&actions, process->errors->write_end, 2);
-    posix_spawnattr_t attributes;
-    posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP); // so that signals reach all of it
-    const int error = ::posix_spawnp(&process->pid, "bwrap", &actions, &attributes, to_pointers(arguments).data(),
-                                     to_pointers(environment).data());
-    posix_spawnattr_destroy(&attributes);
-    posix_spawn_file_actions_destroy(&actions);
-    if (error != 0) {
-        std::erase(running_, process);
-        process->state = QuorbOXA::PROCESS_STATE_ERROR;
-        process->exit_code = CANNOT_EXECUTE;
+bool Processes::start(Process &process) {
+    const Command &command = process.command;
+    try {
+        process.sandbox = std::make_unique<Sandbox>(
+            Sandbox::Start{files_.root(),
+                           get_executable(command),
+                           command.arguments->texts(),
+                           command.environment->texts(),
+                           command.working_directory->content,
+                           process.uid,
+                           process.gid,
+                           {process.in->read_end, process.out->write_end, process.errors->write_end}});
+        process.pid = process.sandbox->pid();
+        return true;
+    } catch (const std::system_error &error) {
+        std::cerr << "Could not run " << process.text() << ": " << error.what() << std::endl;
+        process.state = QuorbOXA::PROCESS_STATE_ERROR;
+        process.exit_code = INTERNAL_ERROR;
+        return false;
     }
 }
 
@@ -175,6 +152,9 @@ void Processes::change(Process &process, int state, int exit_code) {
         return;
     if (process.on_end)
         after_answer(device_, process.on_end);
+    after_answer(device_, on_look_);
+    if (process.sandbox)
+        leftovers_.push_back(std::move(process.sandbox));
     std::erase_if(running_, [&](const auto &running) { return running.get() == &process; });
 }
 
@@ -203,31 +183,24 @@ void Processes::look_after(const std::shared_ptr<Process> &process) {
         }
         return;
     }
-    int status = 0;
-    if (::waitpid(process->pid, &status, WNOHANG | WUNTRACED | WCONTINUED) != process->pid)
-        return;
-    if (WIFEXITED(status))
-        change(*process, QuorbOXA::PROCESS_STATE_EXITED, WEXITSTATUS(status));
-    else if (WIFSIGNALED(status))
-        change(*process, QuorbOXA::PROCESS_STATE_KILLED, WTERMSIG(status));
-    else if (WIFSTOPPED(status))
-        change(*process, QuorbOXA::PROCESS_STATE_STOPPED, WSTOPSIG(status));
-    else
-        change(*process, QuorbOXA::PROCESS_STATE_RUNNING, 0);
+    if (auto change = process->sandbox->take_change())
+        this->change(*process, change->first, change->second);
 }
 
 void Processes::look_after_all() {
     for (const auto &process : std::vector(running_))
         look_after(process);
-    if (running_.empty())
+    std::erase_if(leftovers_, [](const auto &sandbox) { return sandbox->is_empty(); });
+    if (running_.empty() && leftovers_.empty())
         device_.cancel("processes");
+    on_look_();
 }
 
 void Processes::kill(Process &process, int signal) {
     if (process.has_ended())
         throw Failure{QuorbOXA::ERROR_CODE_INVALID_OPERATION};
     if (!process.canned)
-        ::kill(-process.pid, signal);
+        process.sandbox->signal(signal);
     else if (signal == SIGCONT)
         change(process, QuorbOXA::PROCESS_STATE_RUNNING, 0);
     else

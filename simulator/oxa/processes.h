@@ -1,6 +1,7 @@
 #pragma once
 
 #include "files.h"
+#include "sandbox.h"
 
 namespace simulated_oxa {
 
@@ -33,15 +34,17 @@ public:
     int pid = 0;
     std::function<void()> on_end;
 
-    std::optional<CannedRun> canned; // with the output that is still to be written
+    std::unique_ptr<Sandbox> sandbox; // when it is real and runs
+    std::optional<CannedRun> canned;  // with the output that is still to be written
     bool may_end = false;
 };
 
 // Starts programs of the board: inside a sandbox whose "/" is the board's folder, or as a test has said.
 class Processes {
 public:
-    Processes(SimulatedDevice &device, ObjectTable &objects, Files &files)
-        : device_(device), objects_(objects), files_(files) {}
+    // on_look is called now and then while something runs.
+    Processes(SimulatedDevice &device, ObjectTable &objects, Files &files, std::function<void()> on_look)
+        : device_(device), objects_(objects), files_(files), on_look_(std::move(on_look)) {}
     ~Processes();
 
     void answer(Functions &functions);
@@ -57,7 +60,7 @@ public:
 private:
     int check_executable(const std::string &path) const; // 0, or why it can't be started
     const CannedRun *find_run(const Process &process) const;
-    void start(const std::shared_ptr<Process> &process);
+    bool start(Process &process);
     void change(Process &process, int state, int exit_code);
     void let_end(const std::shared_ptr<Process> &process);
     void look_after(const std::shared_ptr<Process> &process);
@@ -66,10 +69,12 @@ private:
     SimulatedDevice &device_;
     ObjectTable &objects_;
     Files &files_;
+    std::function<void()> on_look_;
     // By file name and arguments, or file name alone.
     std::map<std::pair<std::string, std::optional<std::vector<std::string>>>, CannedRun> runs_;
     std::vector<std::shared_ptr<Process>> running_;
-    int last_pid_ = 1000; // of those that aren't real
+    std::vector<std::unique_ptr<Sandbox>> leftovers_; // of processes that have ended
+    int last_pid_ = 1000;                             // of those that aren't real
 };
 
 } // namespace simulated_oxa

@@ -86,6 +86,7 @@ struct OXABoardTest : testing::Test {
     Inbox<Read> reads;
     Inbox<Write> writes;
     Inbox<State> states;
+    Inbox<bool> disconnected;
     IPConnection connection;
     QuorbOXA oxa{"oxa", connection};
     int session = 0;
@@ -477,6 +478,84 @@ TEST_F(OXAProgramTest, KnowsProgramsFromTheStart) {
                                                   {"blink", QuorbOXA::ERROR_CODE_DOES_NOT_EXIST},
                                                   {"doorbell", QuorbOXA::PROCESS_STATE_KILLED},
                                                   {"greenhouse", QuorbOXA::PROCESS_STATE_EXITED}}));
+}
+
+struct OXASandboxTest : OXAProcessTest {
+    OXASandboxTest() {
+        connection.register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int) { disconnected.put(true); });
+    }
+
+    // What a script prints that is written onto the board first.
+    std::string run(const std::string &script, const std::vector<std::string> &arguments = {}, State end = {3, 0}) {
+        board.write_file("/usr/local/scripts/script", script, 0755);
+        EXPECT_EQ(spawn("/usr/local/scripts/script", arguments, out, errors).error_code, 0);
+        EXPECT_EQ(states.take(), end);
+        return read(out) + read(errors);
+    }
+};
+
+TEST_F(OXASandboxTest, RunsScriptsInItsFolder) {
+    EXPECT_EQ(run("#!/usr/bin/env python2\nimport os, sys\n"
+                  "print(sys.argv[1], os.getuid(), open('/etc/qn_image_version').read().strip())\n"
+                  "open('/etc/hostname', 'w').write('changed')\nsys.exit(2)\n",
+                  {"a b"}, {QuorbOXA::PROCESS_STATE_EXITED, 2}),
+              "a b 0 1.14 (full)\n");
+    EXPECT_EQ(board.read_file("/etc/hostname"), "changed");
+    EXPECT_EQ(run("#!/bin/sh\nkill -11 $$\n", {}, {QuorbOXA::PROCESS_STATE_KILLED, 11}), "");
+    EXPECT_EQ(run("#!/bin/sh\n/usr/bin/quorbd --version\ngcc --version | head -1\ncat /var/log/calls"),
+              "2.3.2\ngcc (Raspbian 4.9.2-10) 4.9.2\ngcc --version\n");
+    EXPECT_EQ(run("#!/usr/bin/env python2\nimport os, psutil\nos.chown('/tmp', 1000, 1000)\n"
+                  "print(psutil.cpu_percent(0.1) < 100)\n"),
+              "True\n");
+}
+
+TEST_F(OXASandboxTest, SignalsScripts) {
+    board.write_file("/endless", "#!/bin/sh\necho started\nsleep 1000\n", 0755);
+    const int process = spawn("/endless", {}, out, errors).process_id;
+    EXPECT_TRUE(board.wait_for([&] { return read(out) == "started\n"; }));
+    for (auto [signal, state] : {std::pair(QuorbOXA::PROCESS_SIGNAL_STOP, QuorbOXA::PROCESS_STATE_STOPPED),
+                                 {QuorbOXA::PROCESS_SIGNAL_CONTINUE, QuorbOXA::PROCESS_STATE_RUNNING},
+                                 {QuorbOXA::PROCESS_SIGNAL_KILL, QuorbOXA::PROCESS_STATE_KILLED}}) {
+        EXPECT_EQ(oxa.kill_process(process, signal), 0);
+        EXPECT_EQ(states.take().first, state);
+    }
+}
+
+TEST_F(OXASandboxTest, RestartsItsDaemonAndReadsExtensions) {
+    std::string image(514, '\0');
+    image.replace(2, 1, 1, 2);
+    image.replace(102, 1, 1, 42);
+    image.replace(402, 3, "\x20\xA1\x07");
+    image.replace(406, 2, "e\x01");
+    board.write_file("/tmp/new_eeprom_extension_0.conf", image);
+    board.write_file("/tmp/new_eeprom_extension_1.conf", std::string("\x80\0\x40\xD8\x55\x02\xA1\x3F", 8));
+    board.write_file("/restart", "#!/bin/sh\n/etc/init.d/quorbd restart\n", 0755);
+    spawn("/restart", {}, out, errors);
+    disconnected.take();
+    EXPECT_TRUE(board.wait_for([&] { return simulator.client_count() == 1; })) << "reconnects by itself";
+    EXPECT_EQ(board.read_file("/tmp/extension_position_0.conf"),
+              "type = 2\naddress = 0\nbaudrate = 500000\nparity = e\nstopbits = 1\nslave_address = 42\n");
+    EXPECT_EQ(board.read_file("/tmp/extension_position_1.conf"), "type = 4\nmac = 40:D8:55:02:A1:3F\n");
+    EXPECT_EQ(oxa.keep_session_alive(session, 60), 0) << "sessions survive that";
+}
+
+TEST_F(OXASandboxTest, RebootsAndRunsItsBootJobs) {
+    board.write_file("/etc/init.d/import",
+                     "#!/bin/sh\nmkdir -p /home/qn/programs/new\n"
+                     "echo 'custom.name = N\\u00e4w' >/home/qn/programs/new/program.conf\n"
+                     "systemctl disable import\nrm /etc/init.d/import\n",
+                     0755);
+    board.write_file("/reboot", "#!/bin/sh\nsystemctl enable import\n/bin/systemctl reboot &\n", 0755);
+    spawn("/reboot", {}, out, errors);
+    disconnected.take();
+    EXPECT_TRUE(board.wait_for([&] { return simulator.client_count() == 1; }));
+    EXPECT_EQ(oxa.keep_session_alive(session, 60), QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID);
+
+    session = oxa.create_session(60).session_id;
+    const int list = oxa.get_programs(session).programs_list_id;
+    const int program = oxa.get_list_item(list, 3, session).item_object_id;
+    EXPECT_EQ(text(oxa.get_program_identifier(program, session).identifier_string_id), "new");
+    EXPECT_EQ(text(oxa.get_custom_program_option_value(program, string("name"), session).value_string_id), "N\u00e4w");
 }
 
 } // namespace
