@@ -58,7 +58,11 @@ Sandbox::Sandbox(const Start &start) {
     posix_spawn_file_actions_adddup2(&actions, ends[1], 3);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP); // so that signals reach all of it
+    // A group of its own, so that signals reach all of it, and none of them blocked.
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK);
+    sigset_t none;
+    sigemptyset(&none);
+    posix_spawnattr_setsigmask(&attributes, &none);
     const int error = ::posix_spawnp(&pid_, "bwrap", &actions, &attributes, to_pointers(arguments).data(),
                                      to_pointers(environment).data());
     posix_spawnattr_destroy(&attributes);

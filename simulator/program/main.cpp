@@ -1,10 +1,15 @@
 #include "bindings/uid.h"
+#include "simulator/oxa/board.h"
 #include "simulator/samba_board.h"
 #include "simulator/simulator.h"
 
 #include <charconv>
+#include <csignal>
 #include <iostream>
 #include <optional>
+#include <poll.h>
+#include <sys/signalfd.h>
+#include <unistd.h>
 
 namespace {
 
@@ -26,12 +31,19 @@ Commands come from standard input, one JSON object a line, and are answered by o
   {"command": "plug", "kind": "temperature_v2", "uid": "T2", "parent": "M1", "position": "d"}
   {"command": "unplug", "uid": "T2"}
   {"command": "list"}
+An OXA Quorb is a small computer with a folder as its disk, which is printed, and runs scripts and programs for real:
+  {"command": "run", "uid": "M1", "name": "walk.py", "exit_code": 3, "output": "", "errors": "no such folder"}
+  {"command": "fail", "uid": "M1", "function": "open_file", "error_code": 121, "about": "/etc/quorbd.conf"}
+  {"command": "restart_daemon", "uid": "M1"}
+  {"command": "reboot", "uid": "M1"}
+  {"command": "objects", "uid": "M1"}
+  {"command": "calls", "uid": "M1"}
 )";
 
 constexpr std::string_view DEFAULT_KINDS[] = {
     "master", "ambient_light_v3", "temperature_v2",  "humidity_v2", "accelerometer_v2",
     "master", "air_quality",      "sound_intensity", "dual_button", "dual_button_v2",
-    "master", "thermocouple_v2",  "uv_light_v2",     "co2_v2",
+    "master", "thermocouple_v2",  "uv_light_v2",     "co2_v2",      "oxa",
 };
 
 // Puts devices together as people do: boards on top of each other, modules into the ports of the last one.
@@ -53,7 +65,7 @@ public:
 private:
     void add_board(const DeviceClass &kind) {
         bool hat = kind.class_name.starts_with("QuorbHAT");
-        if (hat || position_ > '8')
+        if (hat || kind.url_part == "oxa" || position_ > '8')
             position_ = '0';
         bool bottom = hat || position_ == '0';
         number_ = base58encode(boards_++);
@@ -85,11 +97,45 @@ json list(Simulator &simulator) {
     return devices;
 }
 
+// Nothing for a command that isn't for an OXA Quorb.
+std::optional<json> execute(simulated_oxa::Board &board, const json &command) {
+    const std::string name = command.at("command");
+    json answer = json::array();
+    if (name == "objects") {
+        for (const auto &[id, type, text, references] : board.objects())
+            answer.push_back({{"id", id}, {"type", type}, {"text", text}, {"references", references}});
+        return answer;
+    }
+    if (name == "calls") {
+        for (const auto &[function, arguments] : board.calls())
+            answer.push_back({{"function", function}, {"arguments", arguments}});
+        return answer;
+    }
+    if (name == "run")
+        board.set_run(command.at("name"), {.exit_code = command.value("exit_code", 0),
+                                           .output = command.value("output", ""),
+                                           .errors = command.value("errors", "")});
+    else if (name == "fail")
+        board.fail(command.at("function"),
+                   {.error_code = command.at("error_code"), .about = command.value("about", "")});
+    else if (name == "restart_daemon")
+        board.restart_daemon();
+    else if (name == "reboot")
+        board.reboot();
+    else
+        return {};
+    return "ok";
+}
+
 json execute(Simulator &simulator, const json &command) {
     std::string name = command.at("command");
     if (name == "list")
         return list(simulator);
     std::string uid = command.at("uid");
+    if (name != "plug" && simulator.device(uid).device_class().url_part == "oxa") {
+        if (auto answer = execute(simulated_oxa::Board::of(simulator.device(uid)), command))
+            return *answer;
+    }
     if (name == "plug") {
         Placement placement{.parent = command.value("parent", "0")};
         placement.position = command.value("position", std::string(1, '\0')).at(0);
@@ -121,17 +167,40 @@ void introduce(SambaBoard &board) {
               << "\nVendor = 03EB\nProduct = 6124\nDescription = Simulated " << name << std::endl;
 }
 
-void run_commands(Simulator &simulator) {
-    for (std::string line; std::getline(std::cin, line);) {
-        json answer;
-        try {
-            answer = execute(simulator, json::parse(line));
-        } catch (const std::exception &error) {
-            answer = {{"error", error.what()}};
-        }
-        // Texts from devices need not be UTF-8.
-        std::cout << answer.dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
+void run_command(Simulator &simulator, const std::string &line) {
+    json answer;
+    try {
+        answer = execute(simulator, json::parse(line));
+    } catch (const std::exception &error) {
+        answer = {{"error", error.what()}};
     }
+    // Texts from devices need not be UTF-8.
+    std::cout << answer.dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
+}
+
+// Until a signal comes.
+void run_commands(Simulator &simulator, int signals) {
+    pollfd sources[] = {{signals, POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};
+    std::string input;
+    while (::poll(sources, 2, -1) > 0 && !sources[0].revents) {
+        char chunk[4096];
+        const ssize_t size = ::read(STDIN_FILENO, chunk, sizeof chunk);
+        if (size <= 0)
+            sources[1].fd = -1; // there are no more
+        input.append(chunk, size_t(std::max<ssize_t>(size, 0)));
+        for (size_t end; (end = input.find('\n')) != std::string::npos; input.erase(0, end + 1))
+            run_command(simulator, input.substr(0, end));
+    }
+}
+
+// Signals that end the program arrive here, so that it can clean up behind itself.
+int catch_signals() {
+    sigset_t signals;
+    sigemptyset(&signals);
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
+        sigaddset(&signals, signal);
+    sigprocmask(SIG_BLOCK, &signals, nullptr);
+    return ::signalfd(-1, &signals, SFD_CLOEXEC);
 }
 
 } // namespace
@@ -156,6 +225,7 @@ int main(int argc, char **argv) {
                 throw std::invalid_argument("--port needs a number up to 65535");
         }
 
+        const int signals = catch_signals();
         Simulator simulator(port);
         Builder builder(simulator);
         const bool is_default = kinds.empty();
@@ -169,10 +239,14 @@ int main(int argc, char **argv) {
         }
         std::cerr << "Simulating " << simulator.devices().size() << " devices on port " << simulator.port()
                   << std::endl;
+        for (SimulatedDevice *device : simulator.devices()) {
+            if (device->device_class().url_part == "oxa")
+                std::cerr << "The disk of OXA Quorb " << device->uid() << " is "
+                          << simulated_oxa::Board::of(*device).folder().native() << std::endl;
+        }
         if (board)
             introduce(*board);
-        run_commands(simulator);
-        std::this_thread::sleep_until(std::chrono::system_clock::time_point::max()); // without commands, until a signal
+        run_commands(simulator, signals);
     } catch (const std::exception &error) {
         std::cerr << "quorbd-simulator: " << error.what() << std::endl;
         return 1;

@@ -32,7 +32,7 @@ TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
     EXPECT_EQ(command(R"({"command": "unplug", "uid": "b1"})"), R"({"error":"No device b1"})");
 
     connection.disconnect();
-    program.kill();
+    program.terminate();
     program.waitForFinished();
 }
 
@@ -47,8 +47,22 @@ TEST(SimulatorProgram, AddsABoardInItsBootloader) {
     ASSERT_TRUE(port.open(QFile::ReadWrite | QFile::Unbuffered)) << line.toStdString();
     port.write("T#");
     EXPECT_EQ(port.read(3), "\n\r>");
-    program.kill();
+    program.terminate();
     program.waitForFinished();
+}
+
+TEST(SimulatorProgram, RemovesTheDiskOfABoard) {
+    QProcess program;
+    program.start(QUORBD_SIMULATOR, {"--port", "0", "oxa"});
+    program.setReadChannel(QProcess::StandardError);
+    QByteArray line;
+    while (!line.startsWith("The disk of OXA Quorb M1 is ") && (program.canReadLine() || program.waitForReadyRead()))
+        line = program.readLine().trimmed();
+    const QString disk = line.split(' ').last();
+    EXPECT_TRUE(QFile::exists(disk + "/etc/qn_image_version"));
+    program.terminate();
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_FALSE(QFile::exists(disk));
 }
 
 TEST(SimulatorProgram, TellsWhichKindsThereAre) {
