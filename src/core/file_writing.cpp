@@ -6,33 +6,43 @@
 #include <unistd.h>
 #endif
 
-#include <QSaveFile>
+std::optional<QString> FileReplacement::open(QIODevice::OpenMode mode,
+                                             std::optional<QFileDevice::Permissions> permissions) {
+    // Unbuffered, since QSaveFile::commit() takes no notice of what it fails to write.
+    if (!file_.open(QIODevice::WriteOnly | QIODevice::Unbuffered | mode) ||
+        (permissions && !file_.setPermissions(*permissions)))
+        return file_.errorString();
+    return {};
+}
 
-// A disk that fills up takes a part before it refuses.
-static bool write_all(QSaveFile &file, QByteArray rest) {
-    while (!rest.isEmpty()) {
-        const qint64 written = file.write(rest);
+std::optional<QString> FileReplacement::write(QByteArray piece) {
+    // A disk that fills up takes a part before it refuses.
+    while (!piece.isEmpty()) {
+        const qint64 written = file_.write(piece);
         if (written <= 0)
-            return false;
-        rest.remove(0, int(written));
+            return file_.errorString();
+        piece.remove(0, int(written));
     }
-    return true;
+    return {};
+}
+
+std::optional<QString> FileReplacement::commit() {
+#ifdef Q_OS_UNIX
+    if (fsync(file_.handle()) != 0) // a file server may find out only now that it has no room
+        return qt_error_string();
+#endif
+    if (!file_.commit())
+        return file_.errorString();
+    return {};
 }
 
 std::optional<QString> replace_file(const QString &path, const QByteArray &content, QIODevice::OpenMode mode,
                                     std::optional<QFileDevice::Permissions> permissions) {
-    QSaveFile file(path);
-    // Unbuffered, since commit() takes no notice of what it fails to write.
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered | mode) ||
-        (permissions && !file.setPermissions(*permissions)) || !write_all(file, content))
-        return file.errorString();
-#ifdef Q_OS_UNIX
-    if (fsync(file.handle()) != 0) // a file server may find out only now that it has no room
-        return qt_error_string();
-#endif
-    if (!file.commit())
-        return file.errorString();
-    return {};
+    FileReplacement file(path);
+    auto error = file.open(mode, permissions);
+    if (!error)
+        error = file.write(content);
+    return error ? error : file.commit();
 }
 
 void survive_write_errors() {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include <QFile>
-#include <QSaveFile>
 
+#include "core/file_writing.h"
 #include "core/job.h"
 #include "core/utf8.h"
 #include "oxa/board/text.h"
@@ -170,70 +170,67 @@ template <class F> static auto attempt(const char *message, const QString &path,
     }
 }
 
-static std::runtime_error local_error(const QFileDevice &file) {
-    return std::runtime_error(file.errorString().toStdString());
+static void check(const std::optional<QString> &error) {
+    if (error)
+        throw std::runtime_error(error->toStdString());
+}
+
+static void check_source(const QFile &file) {
+    if (file.error() != QFileDevice::NoError)
+        throw std::runtime_error(file.errorString().toStdString());
 }
 
 void upload(const QString &source, const File &target, const Progress &progress) {
     QFile file(source);
     attempt("Could not open source file %1: %2", source, [&] {
-        if (!file.open(QIODevice::ReadOnly))
-            throw local_error(file);
+        file.open(QIODevice::ReadOnly);
+        check_source(file);
     });
     const QString target_name = target.info().name;
     qint64 done = 0;
-    const auto further = [&](qint64 now) {
+    const auto tell_all = [&](qint64 of_block) {
         if (progress)
-            progress(done + now);
+            progress(done + of_block);
     };
     for (;;) {
         const QByteArray block = attempt("Could not read from source file %1: %2", source, [&] {
             const QByteArray block = file.read(BLOCK);
-            if (file.error() != QFileDevice::NoError)
-                throw local_error(file);
+            check_source(file);
             return block;
         });
         if (block.isEmpty())
             break;
-        attempt("Could not write to target file %1: %2", target_name, [&] { target.write(block, further); });
+        attempt("Could not write to target file %1: %2", target_name, [&] { target.write(block, tell_all); });
         done += block.size();
     }
     attempt("Could not write to target file %1: %2", target_name, [&] { target.check_length(done); });
-    further(0);
+    tell_all(0);
 }
 
 void download(const File &source, const QString &target, const Progress &progress) {
     const FileInfo info = source.info();
-    QSaveFile file(target);
-    attempt("Could not open target file %1: %2", target, [&] {
-        if (!file.open(QIODevice::WriteOnly))
-            throw local_error(file);
-    });
+    const bool is_executable = (info.permissions & 0111) != 0;
+    FileReplacement file(target);
+    attempt("Could not open target file %1: %2", target,
+            [&] { check(file.open({}, QFileDevice::Permissions(is_executable ? 0x7755 : 0x6644))); });
     qint64 done = 0;
-    const auto further = [&](qint64 now) {
+    const auto tell_all = [&](qint64 of_block) {
         if (progress)
-            progress(done + now);
+            progress(done + of_block);
     };
     while (done < info.length) {
         const QByteArray block = attempt("Could not read from source file %1: %2", info.name, [&] {
             const qint64 length = std::min(BLOCK, info.length - done);
-            const QByteArray block = source.read(length, further);
+            const QByteArray block = source.read(length, tell_all);
             if (block.size() < length)
                 throw std::runtime_error("The file has become shorter");
             return block;
         });
-        attempt("Could not write to target file %1: %2", target, [&] {
-            if (file.write(block) != block.size())
-                throw local_error(file);
-        });
+        attempt("Could not write to target file %1: %2", target, [&] { check(file.write(block)); });
         done += block.size();
     }
-    attempt("Could not write to target file %1: %2", target, [&] {
-        file.setPermissions(QFileDevice::Permissions((info.permissions & 0111) != 0 ? 0x7755 : 0x6644));
-        if (!file.commit())
-            throw local_error(file);
-    });
-    further(0);
+    attempt("Could not write to target file %1: %2", target, [&] { check(file.commit()); });
+    tell_all(0);
 }
 
 std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {

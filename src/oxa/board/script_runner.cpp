@@ -2,6 +2,7 @@
 
 #include <map>
 #include <mutex>
+#include <variant>
 
 #include <zlib.h>
 
@@ -39,9 +40,28 @@ ScriptError::ScriptError(const QString &text, std::optional<int> exit_code)
 template <class F> static auto attempt(const char *message, const QString &name, F f) {
     try {
         return f();
+    } catch (const ScriptError &) {
+        throw;
     } catch (const std::exception &reason) {
         throw ScriptError(QString(message).arg(name, reason.what()));
     }
+}
+
+static nlohmann::ordered_json unpack(const QByteArray &packed) {
+    QByteArray text(MAX_UNPACKED, Qt::Uninitialized);
+    uLongf size = text.size();
+    if (uncompress(reinterpret_cast<Bytef *>(text.data()), &size, reinterpret_cast<const Bytef *>(packed.data()),
+                   packed.size()) != Z_OK)
+        size = 0;
+    bool is_too_deep = false;
+    const auto check_depth = [&](int depth, auto, const auto &) {
+        is_too_deep |= depth > MAX_DEPTH;
+        return !is_too_deep;
+    };
+    const auto json = nlohmann::ordered_json::parse(text.data(), text.data() + size, check_depth, false);
+    if (json.is_discarded() || is_too_deep)
+        throw std::runtime_error("Received invalid data");
+    return json;
 }
 
 struct ScriptRunner::Output {
@@ -49,13 +69,15 @@ struct ScriptRunner::Output {
     QByteArray output, errors;
 };
 
-// One script, and whether it is on the board. Whoever needs it while it is uploaded waits for that.
+// Whether a script is on the board. After a failure it is uploaded again, which may be the cure, but never while
+// another run may still be reading it.
 struct ScriptRunner::Script {
     explicit Script(const QFileInfo &file) : file(file) {}
 
     const QFileInfo file;
-    std::mutex mutex;
-    bool is_there = false;
+    std::mutex mutex; // held during an upload: whoever needs the script, too, waits for that one
+    Upload latest_upload;
+    std::weak_ptr<const void> upload_in_use;
 };
 
 struct ScriptRunner::Scripts {
@@ -85,17 +107,7 @@ nlohmann::ordered_json ScriptRunner::run_packed(const QString &name, const QStri
     if (result.exit_code != 0)
         throw ScriptError(decode_utf8(result.errors).value_or("<error message not UTF-8 encoded>"), result.exit_code);
 
-    QByteArray text(MAX_UNPACKED, Qt::Uninitialized);
-    uLongf size = text.size();
-    if (uncompress(reinterpret_cast<Bytef *>(text.data()), &size, reinterpret_cast<const Bytef *>(result.output.data()),
-                   result.output.size()) != Z_OK)
-        throw std::runtime_error("Received invalid data");
-    const auto check_depth = [](int depth, auto, const auto &) {
-        if (depth > MAX_DEPTH)
-            throw std::runtime_error("Received invalid data");
-        return true;
-    };
-    return nlohmann::ordered_json::parse(text.data(), text.data() + size, check_depth);
+    return unpack(result.output);
 }
 
 ScriptResult ScriptRunner::execute(const QString &name, const QStringList &arguments,
@@ -117,19 +129,19 @@ ScriptRunner::Output ScriptRunner::execute_raw(const QString &name, const QStrin
         throw ScriptError(QString("Script \"%1\" is unknown").arg(name));
     Script &script = found->second;
     try {
-        ensure_upload(script);
+        const Upload upload = ensure_upload(script);
         return execute(script, arguments, options);
     } catch (const std::exception &) {
         const std::lock_guard lock(script.mutex);
-        script.is_there = false; // it may be the reason
+        script.latest_upload.reset();
         throw;
     }
 }
 
-void ScriptRunner::ensure_upload(Script &script) const {
+ScriptRunner::Upload ScriptRunner::ensure_upload(Script &script) const {
     const std::lock_guard lock(script.mutex);
-    if (script.is_there)
-        return;
+    if (const Upload upload = script.upload_in_use.lock())
+        return upload;
     const QString name = script.file.baseName();
     QFile source(script.file.filePath());
     source.open(QIODevice::ReadOnly);
@@ -142,7 +154,9 @@ void ScriptRunner::ensure_upload(Script &script) const {
         file.write(content);
         file.check_length(content.size());
     });
-    script.is_there = true;
+    script.latest_upload = std::make_shared<const std::monostate>();
+    script.upload_in_use = script.latest_upload;
+    return script.latest_upload;
 }
 
 ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringList &arguments,
@@ -168,7 +182,8 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
                     [&] { result.errors += errors.read(MAX_OUTPUT - result.errors.size()); });
         return result.output.size() + result.errors.size() > before;
     };
-    const ProcessState end = process.wait_or_kill(empty_pipes);
+    const ProcessState end =
+        attempt("Could not execute script \"%1\": %2", name, [&] { return process.wait_or_kill(empty_pipes); });
     if (end.state != QuorbOXA::PROCESS_STATE_EXITED)
         throw ScriptError(
             QString("Script \"%1\" in wrong state: %2 (exit-code %3)").arg(name).arg(end.state).arg(end.exit_code));

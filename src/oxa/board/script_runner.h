@@ -43,9 +43,10 @@ private:
     struct Output;
     struct Script;
     struct Scripts;
+    using Upload = std::shared_ptr<const void>;
 
     Output execute_raw(const QString &name, const QStringList &arguments, const ScriptOptions &options) const;
-    void ensure_upload(Script &script) const;
+    Upload ensure_upload(Script &script) const;
     Output execute(const Script &script, const QStringList &arguments, const ScriptOptions &options) const;
     File no_input() const;
 

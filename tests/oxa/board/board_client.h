@@ -1,9 +1,6 @@
 #pragma once
 
-#include <QtTest>
-
 #include "bindings/ip_connection.h"
-#include "core/job.h"
 #include "oxa/board/session.h"
 #include "simulator/oxa/board.h"
 #include "simulator/simulator.h"
@@ -13,11 +10,25 @@ struct BoardClient {
     Simulator simulator;
     simulated_oxa::Board &board = simulated_oxa::Board::of(simulator.plug<QuorbOXA>("oxa"));
     IPConnection connection;
-    QuorbOXA device = [this] {
+    const QuorbOXA device = [this] {
         connection.connect("127.0.0.1", simulator.port());
         return QuorbOXA("oxa", connection);
     }();
-    oxa::Session session{device};
+    std::atomic<int> time_outs = 0;
+    const oxa::Session session{device, [this] { time_outs++; }};
 
-    ~BoardClient() { wait_for_jobs(); }
+    // What is given back arrives a moment later.
+    bool holds(int references) {
+        return board.wait_for([&] { return board.references() == references; });
+    }
 };
+
+// The text of what f throws, or nothing.
+template <class F> std::string failure_of(F f) {
+    try {
+        f();
+    } catch (const std::exception &error) {
+        return error.what();
+    }
+    return {};
+}

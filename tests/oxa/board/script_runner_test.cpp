@@ -1,18 +1,210 @@
 #include "oxa/board/script_runner.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <future>
+
+#include <zlib.h>
+
+#include <QtTest>
+
+#include "core/job.h"
 #include "tests/oxa/board/board_client.h"
 
 using namespace oxa;
+using simulated_oxa::CannedRun;
+using testing::IsEmpty;
+using testing::SizeIs;
 
-TEST(ScriptRunner, LeavesNothingBehindOnTheBoard) {
+static const QString NAME = "restart_quorbd";
+static const std::string FILE_NAME = "restart_quorbd.sh", PLACE = "/usr/local/scripts/restart_quorbd.sh";
+
+namespace {
+
+class Scripts : public testing::Test {
+protected:
+    ~Scripts() override { wait_for_jobs(); }
+
+    std::string failure_with(const CannedRun &run, const ScriptOptions &options = {}) {
+        client.board.set_run(FILE_NAME, run);
+        return failure_of([&] { scripts.run(NAME, {}, options); });
+    }
+    int count_uploads() {
+        int uploads = 0;
+        for (const auto &call : client.board.calls("open_file"))
+            uploads += call.arguments["name_string_id"] == PLACE;
+        return uploads;
+    }
+
     BoardClient client;
-    client.board.set_run("restart_quorbd.sh", {.output = "restarting"});
-    const ScriptRunner scripts(client.session);
-    EXPECT_EQ(scripts.run("restart_quorbd"), "restarting");
+    const ScriptRunner scripts{client.session};
+};
+
+} // namespace
+
+TEST_F(Scripts, RunAsTheyShould) {
+    client.board.set_run(FILE_NAME, {"a", "b c"}, {.output = "größer", .errors = "hm"});
+    EXPECT_EQ(scripts.run(NAME, {"a", "b c"}), "größer");
+    const auto start = client.board.calls("spawn_process").at(0).arguments;
+    EXPECT_EQ(start["executable_string_id"], PLACE);
+    EXPECT_EQ(start["environment_list_id"],
+              json({"LANG=en_US.UTF-8", "PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin"}));
+    EXPECT_EQ(start["working_directory_string_id"], "/");
+    EXPECT_EQ(start["uid"], 0);
+    EXPECT_THAT(client.board.read_file(PLACE), testing::StartsWith("#!/bin/sh\n"));
+
+    client.board.set_run(FILE_NAME, {.exit_code = 3, .output = "all\n", .errors = "of it"});
+    const ScriptResult result = scripts.execute(NAME, {}, {.user = USER, .join_errors = true});
+    EXPECT_EQ(std::tuple(result.exit_code, result.output, result.errors), std::tuple(3, "all\nof it", ""));
+    EXPECT_EQ(client.board.calls("spawn_process").at(1).arguments["uid"], 1000);
+    EXPECT_EQ(count_uploads(), 1);
+}
+
+TEST_F(Scripts, TellWhyTheyFailed) {
+    EXPECT_EQ(failure_of([&] { scripts.run("nonsense"); }), "Script error 100X: Script \"nonsense\" is unknown");
+    EXPECT_EQ(failure_with({.exit_code = 2, .output = "x", .errors = " no such file\n"}),
+              "Script error 2: no such file");
+    EXPECT_EQ(failure_with({.exit_code = 2, .output = "x"}), "Script error 2: <empty error message>");
+    EXPECT_EQ(failure_with({.exit_code = 2, .output = "x"}, {.join_errors = true}), "Script error 2: x");
+    EXPECT_EQ(failure_with({.output = "\xff"}),
+              "Script error 100X: Could not decode stdout for script \"restart_quorbd\" as UTF-8");
+    EXPECT_EQ(count_uploads(), 1);
+
+    client.board.fail("create_pipe", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_MEMORY});
+    EXPECT_EQ(failure_with({}), "Script error 100X: Could not create pipes for script \"restart_quorbd\": "
+                                "Could not create pipe object: E_NO_FREE_MEMORY (129)");
+    EXPECT_EQ(failure_with({}), "");
+    EXPECT_EQ(count_uploads(), 2) << "it may have been the script's fault";
+}
+
+TEST_F(Scripts, PrintMoreThanAPipeHolds) {
+    const std::string output(3'500'000, 'x');
+    client.board.set_run(FILE_NAME, {.output = output, .errors = output});
+    const ScriptResult result = scripts.execute(NAME);
+    EXPECT_TRUE(result.output.toStdString() == output && result.errors.toStdString() == output);
+}
+
+TEST_F(Scripts, PrintCompressedJson) {
+    const auto pack = [](const std::string &text) {
+        std::string packed(compressBound(text.size()), '\0');
+        uLongf size = packed.size();
+        compress(reinterpret_cast<Bytef *>(packed.data()), &size, reinterpret_cast<const Bytef *>(text.data()),
+                 text.size());
+        return packed.substr(0, size);
+    };
+    const std::string text = R"({"z":3.0,"a":["ä"]})";
+    client.board.set_run(FILE_NAME, {.output = pack(text)});
+    EXPECT_EQ(scripts.run_packed(NAME).dump(), text) << "in its order, and numbers as they were printed";
+
+    const std::string deep = std::string(100'000, '[') + std::string(100'000, ']');
+    for (const std::string &output : {std::string(), text, pack("{"), pack(deep), pack(text).substr(0, 10)}) {
+        client.board.set_run(FILE_NAME, {.output = output});
+        EXPECT_EQ(failure_of([&] { scripts.run_packed(NAME); }), "Received invalid data");
+    }
+    client.board.set_run(FILE_NAME, {.exit_code = 1, .errors = "\xff"});
+    EXPECT_EQ(failure_of([&] { scripts.run_packed(NAME); }), "Script error 1: <error message not UTF-8 encoded>");
+}
+
+TEST_F(Scripts, LeaveNothingBehind) {
+    client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
+    scripts.run(NAME);
     const int references = client.board.references();
     for (int run = 0; run < 100; run++)
-        scripts.run("restart_quorbd");
-    EXPECT_TRUE(client.board.wait_for([&] { return client.board.references() == references; }));
+        scripts.run(NAME);
+    EXPECT_TRUE(client.holds(references));
+    EXPECT_EQ(client.board.sessions(), 1);
+}
+
+TEST_F(Scripts, StartedTogetherAreUploadedOnce) {
+    client.board.set_run(FILE_NAME, {.output = "x"});
+    std::vector<std::future<QString>> runs;
+    for (int run = 0; run < 10; run++)
+        runs.push_back(std::async(std::launch::async, [this] { return scripts.run(NAME); }));
+    for (auto &run : runs)
+        EXPECT_EQ(run.get(), "x");
+    EXPECT_EQ(count_uploads(), 1);
+}
+
+// Half a script must never run.
+TEST_F(Scripts, AreUploadedAgainAfterAFailure) {
+    client.board.set_run(FILE_NAME, {.output = "x"});
+    client.board.set_free_space(10);
+    EXPECT_THAT(failure_of([&] { scripts.run(NAME); }),
+                testing::StartsWith("Script error 100X: Could not async-write script \"restart_quorbd\": "));
+    EXPECT_THAT(client.board.calls("spawn_process"), IsEmpty());
+    client.board.set_free_space(1 << 20);
+    EXPECT_EQ(scripts.run(NAME), "x");
+}
+
+TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
+    client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::when_killed});
+    QObject context;
+    bool told = false;
+    auto job = run_job(
+        &context, [this] { scripts.run(NAME); }, [&] { told = true; }, [&] { told = true; });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("get_process_state").size() > 1; }));
+    job.request_stop();
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_THAT(client.board.calls("kill_process"), SizeIs(1));
+    EXPECT_FALSE(told);
+}
+
+// Whatever request it is that loses the connection: the run ends, and the next one works.
+TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
+    const CannedRun run{.output = "x", .ends = CannedRun::Ends::after_first_look};
+    std::map<std::string, int> requests;
+    {
+        BoardClient client;
+        client.board.set_run(FILE_NAME, run);
+        ScriptRunner(client.session).run(NAME);
+        for (const auto &call : client.board.calls())
+            requests[call.function]++;
+    }
+    requests.erase("create_session"); // the first is that of the client itself
+
+    std::vector<std::future<void>> tries;
+    for (const auto &[function, count] : requests)
+        for (int number = 1; number <= count; number++)
+            tries.push_back(std::async(std::launch::async, [&run, function = function, number] {
+                BoardClient client;
+                client.connection.set_timeout(0.5);
+                client.board.set_run(FILE_NAME, run);
+                client.board.fail(function, {.disconnect = true}, number);
+                const ScriptRunner scripts(client.session);
+                failure_of([&] { scripts.run(NAME); });
+                client.connection.set_timeout(5);
+                while (client.connection.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED)
+                    std::this_thread::sleep_for(1ms);
+                EXPECT_EQ(failure_of([&] { EXPECT_EQ(scripts.run(NAME), "x"); }), "") << function << " " << number;
+            }));
+}
+
+// The simulated board runs it for real, with stand-ins for what would end this computer's day.
+TEST_F(Scripts, RebootAndShutDownTheBoard) {
+    const struct {
+        const char *version, *argument, *command;
+    } cases[] = {
+        {"1.14 (full)", "1", "systemctl reboot"},
+        {"1.14 (full)", "2", "systemctl poweroff"},
+        {"1.3 (fast)", "1", "init 6"},
+        {"1.3 (fast)", "2", "halt"},
+    };
+    for (const char *name : {"systemctl", "init", "halt"})
+        client.board.write_file(std::string("/usr/bin/") + name,
+                                "#!/bin/sh\necho " + std::string(name) + "${1:+ $1} > /tmp/command\n", 0755);
+    for (const auto &[version, argument, command] : cases) {
+        client.board.write_file("/etc/qn_image_version", version);
+        EXPECT_EQ(failure_of([&, argument = argument] { scripts.run("restart_reboot_shutdown_systemd", {argument}); }),
+                  "");
+        const std::string expected = std::string(command) + "\n";
+        EXPECT_TRUE(client.board.wait_for([&] {
+            return std::filesystem::exists(client.board.folder() / "tmp/command") &&
+                   client.board.read_file("/tmp/command") == expected;
+        })) << expected;
+    }
+    EXPECT_EQ(failure_of([&] { scripts.run("restart_reboot_shutdown_systemd", {"3"}); }),
+              "Script error 1: Unknown command");
+    EXPECT_EQ(failure_of([&] { scripts.run("restart_reboot_shutdown_systemd"); }),
+              "Script error 1: Invalid number of arguments provided");
 }
