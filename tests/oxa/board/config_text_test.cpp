@@ -5,8 +5,7 @@
 using namespace oxa;
 
 TEST(KeyValues, ReadAndWriteLines) {
-    auto values =
-        KeyValues::parse("Type=2\n# a = b\n; c = d\n[section]\nlonely\nname : value = 1\nkey=50%\npass=a%%b");
+    auto values = KeyValues::parse("Type=2\n# a = b\n; c = d\n[section]\nlonely\nname : value = 1\nkey=50%\npass=a%%b");
     ASSERT_TRUE(values);
     EXPECT_EQ(values->to_text(), "type = 2\nname = value = 1\nkey = 50%\npass = a%%b\n\n");
     EXPECT_EQ(values->value("TYPE"), "2");

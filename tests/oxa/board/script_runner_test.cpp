@@ -152,12 +152,12 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
 
 // Whatever request it is that loses the connection: the run ends, and the next one works.
 TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
-    const CannedRun run{.output = "x", .ends = CannedRun::Ends::after_first_look};
     std::map<std::string, int> requests;
     {
         BoardClient client;
-        client.board.set_run(FILE_NAME, run);
-        ScriptRunner(client.session).run(NAME);
+        client.board.set_run(FILE_NAME, {.output = "x"});
+        const ScriptRunner scripts(client.session);
+        scripts.run(NAME);
         for (const auto &call : client.board.calls())
             requests[call.function]++;
     }
@@ -166,15 +166,17 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
     std::vector<std::future<void>> tries;
     for (const auto &[function, count] : requests)
         for (int number = 1; number <= count; number++)
-            tries.push_back(std::async(std::launch::async, [&run, function = function, number] {
+            tries.push_back(std::async(std::launch::async, [function = function, number] {
                 BoardClient client;
                 client.connection.set_timeout(0.5);
-                client.board.set_run(FILE_NAME, run);
+                client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
                 client.board.fail(function, {.disconnect = true}, number);
+                std::atomic<int> reconnects = 0;
+                client.connection.register_callback(IPConnection::CALLBACK_CONNECTED, [&](int) { reconnects++; });
                 const ScriptRunner scripts(client.session);
                 failure_of([&] { scripts.run(NAME); });
                 client.connection.set_timeout(5);
-                while (client.connection.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED)
+                while (reconnects == 0) // the loss may come after the end
                     std::this_thread::sleep_for(1ms);
                 EXPECT_EQ(failure_of([&] { EXPECT_EQ(scripts.run(NAME), "x"); }), "") << function << " " << number;
             }));
@@ -182,29 +184,31 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
 
 // The simulated board runs it for real, with stand-ins for what would end this computer's day.
 TEST_F(Scripts, RebootAndShutDownTheBoard) {
+    // The script doesn't wait for its command, but the end of this stand-in ends both.
+    client.board.write_file("/usr/local/bin/python2",
+                            "#!/bin/sh\npython3 \"$@\" || exit\nuntil [ -s /tmp/command ]; do sleep 0.01; done\n",
+                            0755);
+    for (const char *command : {"bin/systemctl", "sbin/init", "sbin/halt"})
+        client.board.write_file(std::string("/usr/") + command, "#!/bin/sh\necho $0 $1 > /tmp/command\n", 0755);
+
     const struct {
-        const char *version, *argument, *command;
+        const char *version;
+        QStringList arguments;
+        std::string error, command;
     } cases[] = {
-        {"1.14 (full)", "1", "systemctl reboot"},
-        {"1.14 (full)", "2", "systemctl poweroff"},
-        {"1.3 (fast)", "1", "init 6"},
-        {"1.3 (fast)", "2", "halt"},
+        {"1.14 (full)", {"1"}, "", "/bin/systemctl reboot\n"},
+        {"1.14 (full)", {"2"}, "", "/bin/systemctl poweroff\n"},
+        {"1.3 (fast)", {"1"}, "", "/sbin/init 6\n"},
+        {"1.3 (fast)", {"2"}, "", "/sbin/halt\n"},
+        {"1.14 (full)", {"3"}, "Script error 1: Unknown command", ""},
+        {"1.14 (full)", {}, "Script error 1: Invalid number of arguments provided", ""},
     };
-    for (const char *name : {"systemctl", "init", "halt"})
-        client.board.write_file(std::string("/usr/bin/") + name,
-                                "#!/bin/sh\necho " + std::string(name) + "${1:+ $1} > /tmp/command\n", 0755);
-    for (const auto &[version, argument, command] : cases) {
+    for (const auto &[version, arguments, error, command] : cases) {
         client.board.write_file("/etc/qn_image_version", version);
-        EXPECT_EQ(failure_of([&, argument = argument] { scripts.run("restart_reboot_shutdown_systemd", {argument}); }),
-                  "");
-        const std::string expected = std::string(command) + "\n";
-        EXPECT_TRUE(client.board.wait_for([&] {
-            return std::filesystem::exists(client.board.folder() / "tmp/command") &&
-                   client.board.read_file("/tmp/command") == expected;
-        })) << expected;
+        client.board.write_file("/tmp/command", "");
+        EXPECT_EQ(
+            failure_of([&, &arguments = arguments] { scripts.run("restart_reboot_shutdown_systemd", arguments); }),
+            error);
+        EXPECT_EQ(client.board.read_file("/tmp/command"), command);
     }
-    EXPECT_EQ(failure_of([&] { scripts.run("restart_reboot_shutdown_systemd", {"3"}); }),
-              "Script error 1: Unknown command");
-    EXPECT_EQ(failure_of([&] { scripts.run("restart_reboot_shutdown_systemd"); }),
-              "Script error 1: Invalid number of arguments provided");
 }

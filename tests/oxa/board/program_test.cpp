@@ -1,0 +1,126 @@
+#include "oxa/board/program.h"
+
+#include <gmock/gmock.h>
+
+#include <QtTest>
+
+#include "tests/oxa/board/board_client.h"
+
+using namespace oxa;
+using simulated_oxa::CannedRun;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class Programs : public testing::Test {
+protected:
+    ~Programs() override { EXPECT_TRUE(client.holds(0)); }
+
+    BoardClient client;
+    const Session &session = client.session;
+};
+
+} // namespace
+
+TEST_F(Programs, AreListed) {
+    QStringList names;
+    for (const Program &program : Program::all(session))
+        names << program.identifier() + ": " + program.options().text("language");
+    EXPECT_THAT(names, UnorderedElementsAre("blink: c", "doorbell: shell", "greenhouse: python"));
+}
+
+TEST_F(Programs, KeepWhatTheyAreGiven) {
+    const Program program = Program::define(session, "abc");
+    program.set_command({"./run", {"-a", "größer"}, {"X=1"}, "sub"});
+    program.set_redirections({QuorbOXA::PROGRAM_STDIO_REDIRECTION_PIPE},
+                             {QuorbOXA::PROGRAM_STDIO_REDIRECTION_FILE, "out.txt"},
+                             {QuorbOXA::PROGRAM_STDIO_REDIRECTION_STDOUT, "ignored"});
+    program.set_schedule({QuorbOXA::PROGRAM_START_MODE_CRON, true, 5, "@daily"});
+    program.set_option("name", "ABC");
+    program.set_option("flag", true);
+    program.set_option("python.options", QStringList{"x", "true"});
+    program.set_option("number", 12);
+    program.set_option("empty", QStringList());
+
+    const ProgramInfo info = program.info();
+    EXPECT_EQ(std::tuple(info.identifier, info.root_directory), std::tuple("abc", "/home/qn/programs/abc"));
+    EXPECT_EQ(std::tuple(info.command.executable, info.command.working_directory), std::tuple("./run", "sub"));
+    EXPECT_EQ(info.command.arguments, QStringList({"-a", "größer"}));
+    EXPECT_EQ(info.command.environment, QStringList({"X=1"}));
+    EXPECT_EQ(info.input.kind, QuorbOXA::PROGRAM_STDIO_REDIRECTION_PIPE);
+    EXPECT_EQ(info.output.file_name, "out.txt");
+    EXPECT_EQ(info.errors.file_name, "");
+    EXPECT_EQ(std::tuple(info.schedule.continue_after_error, info.schedule.interval, info.schedule.fields),
+              std::tuple(true, 5u, "@daily"));
+    EXPECT_EQ(info.options.texts("python.options"), QStringList({"x", "true"}));
+    EXPECT_EQ(info.options.texts("empty", {"fallback"}), QStringList());
+
+    EXPECT_EQ(failure_of([&] { Program::define(session, "abc"); }),
+              "Could not define program object: E_ALREADY_EXISTS (132)");
+    EXPECT_EQ(client.board.calls("set_custom_program_option_value").at(4).arguments["name_string_id"],
+              "python.options.length")
+        << "after its items";
+    program.purge();
+    EXPECT_EQ(client.board.calls("purge_program").at(0).arguments["cookie"], 294);
+    EXPECT_EQ(Program::all(session).size(), 3);
+}
+
+TEST(ProgramOptions, FallBackOnWhatTheyCantRead) {
+    const ProgramOptions options({{"number", "12"},
+                                  {"yes", "true"},
+                                  {"no", "false"},
+                                  {"odd", "True"},
+                                  {"short.length", "2"},
+                                  {"short.item0", "x"},
+                                  {"negative.length", "-1"},
+                                  {"broken.length", "many"}});
+    EXPECT_EQ(options.number("number"), 12);
+    EXPECT_EQ(options.number("yes", 7), 7);
+    EXPECT_TRUE(options.flag("yes") && options.flag("odd", true) && options.flag("missing", true));
+    EXPECT_FALSE(options.flag("no", true) || options.flag("odd") || options.flag("missing"));
+    const QStringList fallback{"fallback"};
+    for (const char *name : {"short", "broken", "missing"})
+        EXPECT_EQ(options.texts(name, fallback), fallback) << name;
+    EXPECT_EQ(options.texts("negative", fallback), QStringList());
+}
+
+TEST_F(Programs, RunAndTellOfIt) {
+    const Program program = Program::define(session, "abc");
+    program.set_command({"run", {}, {}, "."});
+    client.board.set_run("run", {.exit_code = 3});
+    EXPECT_FALSE(program.status().last_run);
+
+    QObject context;
+    int changes = 0;
+    const auto listener = program.on_change(&context, [&] { changes++; });
+    program.start();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return changes > 0; }));
+    const ProgramStatus status = program.status();
+    EXPECT_EQ(std::tuple(status.scheduler_state, status.scheduler_message),
+              std::tuple(QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, ""));
+    ASSERT_TRUE(status.last_run);
+    EXPECT_GT(status.last_run->timestamp, 0);
+    const ProcessState end = status.last_run->process.wait_or_kill();
+    EXPECT_EQ(std::tuple(end.state, end.exit_code), std::tuple(QuorbOXA::PROCESS_STATE_EXITED, 3));
+}
+
+TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
+    client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
+    const File null = File::open(session, "/dev/null");
+    const Process process = Process::start(session, {"/bin/run", {"a"}, {"X=1"}}, USER, {null, null, null});
+    const auto all = Process::all(session);
+    const auto found = std::ranges::find(all, process.id(), &Process::id);
+    ASSERT_NE(found, all.end());
+    const Process &same = *found;
+    EXPECT_EQ(same.command().executable, "/bin/run");
+    EXPECT_EQ(same.command().arguments, QStringList({"a"}));
+    EXPECT_EQ(same.identity().user, 1000);
+    EXPECT_EQ(same.streams().input.info().name, "/dev/null");
+    same.kill();
+    EXPECT_EQ(process.wait_or_kill().exit_code, QuorbOXA::PROCESS_SIGNAL_KILL);
+    EXPECT_EQ(failure_of([&] { same.kill(); }),
+              "Could not kill process object " + std::to_string(same.id()) + ": E_INVALID_OPERATION (2)");
+
+    const Process none = Process::start(session, {"/nothing"}, ROOT, {null, null, null});
+    EXPECT_EQ(std::tuple(none.state().state, none.state().exit_code), std::tuple(QuorbOXA::PROCESS_STATE_ERROR, 127));
+}
