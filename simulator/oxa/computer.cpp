@@ -164,12 +164,17 @@ void Computer::reboot() {
     programs.forget();
     processes.kill_all();
     objects.close_all_sessions();
+    // What is switched on runs after the start, and nothing else.
+    std::error_code none;
+    fs::remove_all(files.root() / "run", none);
+    fs::create_directories(files.root() / "run/units", none);
+    fs::copy(files.root() / "var/lib/units", files.root() / "run/units", none);
     device.after("daemon", 1s, [this] { run_boot_jobs(); });
 }
 
 void Computer::run_boot_jobs() {
-    const fs::path jobs = files.root() / "var/lib/boot-jobs";
-    const auto first = fs::directory_iterator(jobs);
+    std::error_code none;
+    const auto first = fs::directory_iterator(files.root() / "var/lib/boot-jobs", none);
     if (first == fs::directory_iterator()) {
         programs.load();
         return start_daemon();

@@ -14,16 +14,20 @@ const std::map<char, int> DIGITS = {{'x', 2}, {'u', 4}, {'U', 8}};
 } // namespace
 
 std::string escape(const std::string &text) {
+    const QVector<uint> characters = QString::fromStdString(text).toUcs4();
     QString result;
-    for (const uint character : QString::fromStdString(text).toUcs4()) {
+    for (const uint &character : characters) {
         const auto letter = std::find_if(SHORT.begin(), SHORT.end(),
                                          [&](const auto &entry) { return uint(entry.second) == character; });
+        // Readers drop blanks around the text.
+        const bool is_trimmed =
+            character == ' ' && (&character == &characters.first() || &character == &characters.last());
         auto add = [&](char kind) {
             result += QString("\\%1%2").arg(QChar(kind)).arg(character, DIGITS.at(kind), 16, QChar('0'));
         };
         if (letter != SHORT.end())
             result += QString("\\") + QChar(letter->first);
-        else if (character >= ' ' && character < 127)
+        else if (character >= ' ' && character < 127 && !is_trimmed)
             result += QChar(character);
         else
             add(character < 128 ? 'x' : character < 65536 ? 'u' : 'U');

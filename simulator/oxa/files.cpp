@@ -5,6 +5,7 @@
 #include <list>
 #include <poll.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace simulated_oxa {
@@ -79,6 +80,16 @@ int to_open_flags(int flags) {
     return result;
 }
 
+// In memory where there is room, because tests make and remove many boards.
+fs::path find_place_for_folder() {
+    constexpr uint64_t ENOUGH = 1 << 30;
+    struct statvfs memory {};
+    if (::statvfs("/dev/shm", &memory) == 0 && !(memory.f_flag & ST_NOEXEC) &&
+        memory.f_bavail * memory.f_frsize > ENOUGH)
+        return "/dev/shm";
+    return fs::temp_directory_path();
+}
+
 } // namespace
 
 void fail_with_errno() {
@@ -109,7 +120,7 @@ void Directory::rewind() {
 }
 
 Files::Files(SimulatedDevice &device, ObjectTable &objects) : device_(device), objects_(objects) {
-    std::string name = fs::temp_directory_path() / "oxa-quorb-XXXXXX";
+    std::string name = find_place_for_folder() / "oxa-quorb-XXXXXX";
     if (!::mkdtemp(name.data()))
         throw std::system_error(errno, std::generic_category(), name);
     root_ = name;

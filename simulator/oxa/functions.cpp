@@ -18,13 +18,13 @@ void after_answer(SimulatedDevice &device, std::function<void()> f) {
 
 void Functions::add(std::string_view name, Handler handler, std::function<void(const json &, int)> report) {
     const FunctionInfo &function = *device_.device_class().find_function(name);
-    device_.answer(name, [this, &function, handler = std::move(handler), report = std::move(report)](json values) {
-        if (!values.is_object()) { // a single argument comes bare
-            std::string_view form = function.request;
-            values = {{std::string(take_field(form).name), values}};
-        }
-        return answer(function, values, handler, report);
-    });
+    device_.answer(name,
+                   [this, &function, handler = std::move(handler), report = std::move(report)](const json &values) {
+                       if (values.is_object())
+                           return answer(function, values, handler, report);
+                       std::string_view form = function.request; // a single argument comes bare
+                       return answer(function, {{std::string(take_field(form).name), values}}, handler, report);
+                   });
 }
 
 json Functions::answer(const FunctionInfo &function, const json &arguments, const Handler &handler,
@@ -81,23 +81,20 @@ Trouble Functions::take_trouble(const Call &call) {
     return now;
 }
 
-void Functions::log(std::string_view function, json arguments) {
-    for (auto &[name, value] : arguments.items()) {
-        if (!name.ends_with("_id") || name == "session_id")
+void Functions::log(std::string_view function, const json &arguments) {
+    const bool moves_data = function.starts_with("write_file");
+    json named = json::object();
+    for (const auto &[name, value] : arguments.items()) {
+        if (moves_data && name == "buffer")
             continue;
-        try {
-            const auto object = objects_.find<Object>(value);
-            if (const auto *list = dynamic_cast<const List *>(object.get()))
-                value = list->texts();
-            else
-                value = object->text();
-        } catch (const Failure &) {
-            // stays a number
-        }
+        const bool is_object = name.ends_with("_id") && name != "session_id";
+        const AnyObject object = is_object ? objects_.look_up(value) : nullptr;
+        if (const auto *list = dynamic_cast<const List *>(object.get()))
+            named[name] = list->texts();
+        else
+            named[name] = object ? json(object->text()) : value;
     }
-    if (function.starts_with("write_file"))
-        arguments.erase("buffer");
-    log_.push_back({std::string(function), std::move(arguments)});
+    log_.push_back({std::string(function), std::move(named)});
     if (log_.size() > LOG_SIZE)
         log_.pop_front();
 }

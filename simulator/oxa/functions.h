@@ -46,7 +46,7 @@ private:
     json answer(const FunctionInfo &function, const json &arguments, const Handler &handler,
                 const std::function<void(const json &, int)> &report);
     Trouble take_trouble(const Call &call);
-    void log(std::string_view function, json arguments);
+    void log(std::string_view function, const json &arguments);
 
     SimulatedDevice &device_;
     Simulator &simulator_;

@@ -34,12 +34,21 @@ std::string List::text() const {
 
 std::vector<std::string> List::texts() const {
     std::vector<std::string> texts;
+    for (const AnyObject &item : items)
+        texts.push_back(item->text());
+    return texts;
+}
+
+void List::check_texts() const {
     for (const AnyObject &item : items) {
         if (item->type() != QuorbOXA::OBJECT_TYPE_STRING)
             throw Failure{QuorbOXA::ERROR_CODE_WRONG_LIST_ITEM_TYPE};
-        texts.push_back(item->text());
     }
-    return texts;
+}
+
+AnyObject ObjectTable::look_up(int id) const {
+    auto found = objects_.find(uint16_t(id));
+    return found == objects_.end() ? nullptr : found->second.lock();
 }
 
 std::shared_ptr<List> ObjectTable::make_list(const std::vector<std::string> &texts) {

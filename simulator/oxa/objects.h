@@ -51,7 +51,8 @@ public:
     int type() const override { return QuorbOXA::OBJECT_TYPE_LIST; }
     std::string text() const override;
 
-    std::vector<std::string> texts() const; // refuses when one isn't a string
+    std::vector<std::string> texts() const;
+    void check_texts() const; // refuses when an item isn't a string
 
     std::vector<AnyObject> items;
 };
@@ -94,10 +95,10 @@ public:
     }
     std::shared_ptr<List> make_list(const std::vector<std::string> &texts);
 
+    AnyObject look_up(int id) const; // or nothing
     // Refuses when there is none, or none of this kind.
     template <class T> std::shared_ptr<T> find(int id) const {
-        auto found = objects_.find(uint16_t(id));
-        auto object = found == objects_.end() ? nullptr : std::dynamic_pointer_cast<T>(found->second.lock());
+        auto object = std::dynamic_pointer_cast<T>(look_up(id));
         if (!object)
             throw Failure{QuorbOXA::ERROR_CODE_UNKNOWN_OBJECT_ID};
         return object;

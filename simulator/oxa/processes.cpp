@@ -36,8 +36,8 @@ Command find_command(const ObjectTable &objects, const json &arguments) {
                     objects.find<List>(arguments["arguments_list_id"]),
                     objects.find<List>(arguments["environment_list_id"]),
                     objects.find<String>(arguments["working_directory_string_id"])};
-    command.arguments->texts(); // refuses what isn't a text
-    command.environment->texts();
+    command.arguments->check_texts();
+    command.environment->check_texts();
     return command;
 }
 

@@ -112,7 +112,8 @@ void Programs::read(Program &program, const std::string &text) {
 }
 
 void Programs::load() {
-    std::vector<fs::path> folders(fs::directory_iterator(files_.find(HOME)), fs::directory_iterator());
+    std::error_code none;
+    std::vector<fs::path> folders(fs::directory_iterator(files_.find(HOME), none), fs::directory_iterator());
     std::sort(folders.begin(), folders.end());
     for (const fs::path &folder : folders) {
         std::ifstream file(folder / "program.conf");
@@ -137,10 +138,16 @@ void Programs::purge(const std::shared_ptr<Program> &program, uint32_t cookie) {
         throw Failure{QuorbOXA::ERROR_CODE_INVALID_PARAMETER};
     program->purged = true;
     device_.cancel("program " + identifier);
-    if (program->process && !program->process->has_ended())
-        processes_.kill(*program->process, QuorbOXA::PROCESS_SIGNAL_KILL);
-    fs::remove_all(files_.find(program->root_directory->content));
     std::erase(programs_, program);
+    auto remove = [folder = files_.find(program->root_directory->content)] {
+        std::error_code ignored; // while something still writes there
+        fs::remove_all(folder, ignored);
+    };
+    if (program->process && !program->process->has_ended()) {
+        program->process->on_end = remove;
+        processes_.kill(*program->process, QuorbOXA::PROCESS_SIGNAL_KILL);
+    }
+    remove();
 }
 
 void Programs::set_scheduler_state(Program &program, int state, const std::string &message) {
@@ -245,8 +252,8 @@ void Programs::start(const std::shared_ptr<Program> &program) {
 void Programs::start_in_time(const std::shared_ptr<Program> &program) {
     try {
         start(program);
-    } catch (const Failure &failure) {
-        set_scheduler_state(*program, QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, failure.what());
+    } catch (const std::exception &error) {
+        set_scheduler_state(*program, QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, error.what());
     }
 }
 

@@ -6,6 +6,7 @@
 #include "simulator/simulator.h"
 
 #include <gmock/gmock.h>
+#include <numeric>
 
 using simulated_oxa::Board;
 using simulated_oxa::CannedRun;
@@ -20,7 +21,8 @@ constexpr int NEW_FILE = QuorbOXA::FILE_FLAG_WRITE_ONLY | QuorbOXA::FILE_FLAG_CR
 
 struct OXABoardTest : testing::Test {
     OXABoardTest() {
-        connect();
+        connection.connect("127.0.0.1", simulator.port());
+        connection.set_timeout(20); // on a busy machine
         session = oxa.create_session(60).session_id;
         oxa.register_callback(QuorbOXA::CALLBACK_ASYNC_FILE_READ,
                               [this](uint16_t, uint8_t code, const auto &buffer, uint8_t length) {
@@ -35,8 +37,6 @@ struct OXABoardTest : testing::Test {
                               });
     }
     ~OXABoardTest() override { connection.disconnect(); }
-
-    void connect() { connection.connect("127.0.0.1", simulator.port()); }
 
     int string(const std::string &text) const { return oxa.allocate_string(text.size(), text, session).string_id; }
     int list(const std::vector<std::string> &texts) const {
@@ -74,6 +74,11 @@ struct OXABoardTest : testing::Test {
         return oxa.spawn_process(string(executable), list(arguments),
                                  list({"LANG=en_US.UTF-8", "PATH=/usr/local/bin:/usr/bin:/bin"}), string("/"), 0, 0,
                                  open("/dev/null").file_id, out, errors, session);
+    }
+
+    // That purging a program asks for.
+    static int cookie(const std::string &identifier) {
+        return std::accumulate(identifier.begin(), identifier.end(), 0);
     }
 
     using Read = std::pair<int, std::string>;
@@ -335,7 +340,7 @@ TEST_F(OXABoardTest, MisbehavesWhenAsked) {
     board.fail("allocate_list", {.no_answer = true});
     EXPECT_ANY_THROW(oxa.allocate_list(0, session));
     EXPECT_EQ(board.references(), before + 1) << "it was done";
-    connection.set_timeout(5);
+    connection.set_timeout(20);
     board.fail("allocate_list", {.delay = 150ms});
     EXPECT_EQ(oxa.allocate_list(0, session).error_code, 0);
 }
@@ -379,8 +384,8 @@ TEST_F(OXAProgramTest, DefinesAndPurgesPrograms) {
     auto count = [&] { return oxa.get_list_length(oxa.get_programs(session).programs_list_id).length; };
     const int programs = count();
     EXPECT_EQ(oxa.get_last_spawned_program_process(program, session).error_code, QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
-    EXPECT_EQ(oxa.purge_program(program, 'a' + 'l' + 'a' + 'r'), QuorbOXA::ERROR_CODE_INVALID_PARAMETER);
-    EXPECT_EQ(oxa.purge_program(program, 'a' + 'l' + 'a' + 'r' + 'm'), 0);
+    EXPECT_EQ(oxa.purge_program(program, cookie("alarm") - 1), QuorbOXA::ERROR_CODE_INVALID_PARAMETER);
+    EXPECT_EQ(oxa.purge_program(program, cookie("alarm")), 0);
     EXPECT_FALSE(std::filesystem::exists(board.folder() / "home/qn/programs/alarm"));
     EXPECT_EQ(oxa.start_program(program), QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED);
     EXPECT_EQ(count(), programs - 1);
@@ -390,7 +395,7 @@ TEST_F(OXAProgramTest, KeepsOptionsInOrder) {
     auto set = [&](const std::string &name, const std::string &value) {
         return oxa.set_custom_program_option_value(program, string(name), string(value));
     };
-    EXPECT_EQ(set("name", "T\u00fcr \\ \U0001f514\n"), 0);
+    EXPECT_EQ(set("name", " T\u00fcr \\ \U0001f514\n"), 0);
     EXPECT_EQ(set("language", "c"), 0);
     EXPECT_EQ(set("gone", ""), 0);
     EXPECT_EQ(set("language", "shell"), 0);
@@ -406,7 +411,7 @@ TEST_F(OXAProgramTest, KeepsOptionsInOrder) {
     EXPECT_EQ(text(get("language").value_string_id), "shell");
     EXPECT_EQ(get("gone").error_code, QuorbOXA::ERROR_CODE_DOES_NOT_EXIST);
     EXPECT_THAT(board.read_file("/home/qn/programs/alarm/program.conf"),
-                testing::HasSubstr("custom.name = T\\u00fcr \\\\ \\U0001f514\\n\ncustom.language = shell\n"));
+                testing::HasSubstr("custom.name = \\x20T\\u00fcr \\\\ \\U0001f514\\n\ncustom.language = shell\n"));
 }
 
 TEST_F(OXAProgramTest, StartsProgramsIntoTheirLogs) {
@@ -507,6 +512,17 @@ TEST_F(OXASandboxTest, RunsScriptsInItsFolder) {
     EXPECT_EQ(run("#!/usr/bin/env python2\nimport os, psutil\nos.chown('/tmp', 1000, 1000)\n"
                   "print(psutil.cpu_percent(0.1) < 100)\n"),
               "True\n");
+}
+
+TEST_F(OXASandboxTest, RunsPrograms) {
+    const std::string log = "/home/qn/programs/greenhouse/log/continuous_stdout.log";
+    const size_t length = board.read_file(log).size();
+    const int greenhouse = oxa.get_list_item(oxa.get_programs(session).programs_list_id, 2, session).item_object_id;
+    EXPECT_EQ(oxa.start_program(greenhouse), 0);
+    EXPECT_TRUE(board.wait_for([&] { return board.read_file(log).size() > length; }));
+    EXPECT_EQ(oxa.purge_program(greenhouse, cookie("greenhouse")), 0) << "while it runs";
+    EXPECT_EQ(states.take(), State(QuorbOXA::PROCESS_STATE_KILLED, QuorbOXA::PROCESS_SIGNAL_KILL));
+    EXPECT_TRUE(board.wait_for([&] { return !exists(board.folder() / "home/qn/programs/greenhouse"); }));
 }
 
 TEST_F(OXASandboxTest, SignalsScripts) {

@@ -7,22 +7,33 @@
 
 namespace {
 
+// The next whole line, or nothing when the program has no more to say.
+QByteArray read_line(QProcess &program, QProcess::ProcessChannel channel = QProcess::StandardError) {
+    program.setReadChannel(channel);
+    while (!program.canReadLine() && program.waitForReadyRead(10'000)) {
+    }
+    return program.readLine().trimmed();
+}
+
+// The rest of the line that begins so.
+QByteArray read_after(QProcess &program, const QByteArray &beginning) {
+    for (;;) {
+        const QByteArray line = read_line(program);
+        if (line.isEmpty() || line.startsWith(beginning))
+            return line.mid(beginning.size());
+    }
+}
+
 TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
     QProcess program;
     program.start(QUORBD_SIMULATOR, {"--port", "0", "master", "temperature_v2"});
-    auto read_line = [&](QProcess::ProcessChannel channel) {
-        program.setReadChannel(channel);
-        while (!program.canReadLine() && program.waitForReadyRead(10'000)) {
-        }
-        return program.readLine().trimmed();
-    };
     auto command = [&](const char *line) {
         program.write(line);
         program.write("\n");
-        return read_line(QProcess::StandardOutput);
+        return read_line(program, QProcess::StandardOutput);
     };
 
-    QByteArray greeting = read_line(QProcess::StandardError);
+    QByteArray greeting = read_line(program);
     EXPECT_TRUE(greeting.startsWith("Simulating 2 devices on port ")) << greeting.toStdString();
     IPConnection connection;
     connection.connect("127.0.0.1", greeting.split(' ').last().toInt());
@@ -39,12 +50,8 @@ TEST(SimulatorProgram, SimulatesDevicesAndTakesCommands) {
 TEST(SimulatorProgram, AddsABoardInItsBootloader) {
     QProcess program;
     program.start(QUORBD_SIMULATOR, {"--port", "0", "--samba-board", "SAM4S4C"});
-    program.setReadChannel(QProcess::StandardError);
-    QByteArray line;
-    while (!line.startsWith("Path = ") && (program.canReadLine() || program.waitForReadyRead(10'000)))
-        line = program.readLine().trimmed();
-    QFile port(line.mid(7));
-    ASSERT_TRUE(port.open(QFile::ReadWrite | QFile::Unbuffered)) << line.toStdString();
+    QFile port(read_after(program, "Path = "));
+    ASSERT_TRUE(port.open(QFile::ReadWrite | QFile::Unbuffered)) << port.fileName().toStdString();
     port.write("T#");
     EXPECT_EQ(port.read(3), "\n\r>");
     program.terminate();
@@ -54,11 +61,7 @@ TEST(SimulatorProgram, AddsABoardInItsBootloader) {
 TEST(SimulatorProgram, RemovesTheDiskOfABoard) {
     QProcess program;
     program.start(QUORBD_SIMULATOR, {"--port", "0", "oxa"});
-    program.setReadChannel(QProcess::StandardError);
-    QByteArray line;
-    while (!line.startsWith("The disk of OXA Quorb M1 is ") && (program.canReadLine() || program.waitForReadyRead()))
-        line = program.readLine().trimmed();
-    const QString disk = line.split(' ').last();
+    const QString disk = read_after(program, "The disk of OXA Quorb M1 is ");
     EXPECT_TRUE(QFile::exists(disk + "/etc/qn_image_version"));
     program.terminate();
     EXPECT_TRUE(program.waitForFinished());
