@@ -1,0 +1,18 @@
+#pragma once
+
+#include "oxa/settings/settings_page.h"
+
+namespace oxa {
+
+// The board's clock and time zone.
+class OXATabSettingsDateTime final : public SettingsPage {
+    Q_OBJECT
+
+public:
+    OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services);
+
+    void tab_on_focus() override;
+    void tab_off_focus() override;
+};
+
+} // namespace oxa

@@ -1,0 +1,30 @@
+#include "oxa/settings/settings_page.h"
+
+#include "core/job.h"
+#include "plugin_system/main_window_services.h"
+
+namespace oxa {
+
+void SettingsPage::run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
+                       std::function<void(const QString &output)> on_done, std::function<void()> on_failure) {
+    run_job(
+        this, [scripts = board.scripts, script, arguments] { return scripts.run(script, arguments); },
+        std::move(on_done),
+        [title, header, on_failure](const Failure &failure) {
+            show_error(title, header + "\n\n" + failure.text());
+            if (on_failure)
+                on_failure();
+        });
+}
+
+MainWindowLock::MainWindowLock() {
+    if (MainWindowServices *window = get_main_window())
+        window->widget()->setEnabled(false);
+}
+
+MainWindowLock::~MainWindowLock() {
+    if (MainWindowServices *window = get_main_window())
+        window->widget()->setEnabled(true);
+}
+
+} // namespace oxa

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "oxa/oxa_tab.h"
+
+namespace oxa {
+
+// Which of the board's optional services are switched on. A change needs a restart of the board, so they stay as they
+// are as long as its tab.
+struct ServiceState {
+    bool gpu = false, desktopenv = false, webserver = false, splashscreen = false;
+    bool ap = false, servermonitoring = false, openhab = false, mobileinternet = false;
+};
+
+// A page of the settings. It is made when the services are known.
+class SettingsPage : public OXATab {
+public:
+    SettingsPage(const BoardContext &board, const ServiceState &services) : OXATab(board), services(services) {}
+
+protected:
+    const ServiceState services;
+
+    bool image_is_at_least(int major, int minor) const { return board.image_version.number >= std::pair(major, minor); }
+    // Runs a script that changes something. on_done gets what it has printed; a failure ends in a message box with the
+    // header: "Could not ...:", and then calls on_failure.
+    void run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
+             std::function<void(const QString &output)> on_done, std::function<void()> on_failure = {});
+};
+
+// Keeps the user from the main window while the board is being changed, and ends with the page that has made it.
+class MainWindowLock final {
+public:
+    MainWindowLock();
+    ~MainWindowLock();
+    MainWindowLock(const MainWindowLock &) = delete;
+};
+
+} // namespace oxa
