@@ -1,0 +1,23 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Gives a file new permissions: its path, and the bits as a decimal number.
+
+import os
+import sys
+
+
+def fail(code, message):
+    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
+    sys.exit(code)
+
+
+if len(sys.argv) < 3:
+    fail(2, u'Missing parameters')
+
+try:
+    # This runs as root, and the user's programs could have planted the link.
+    if os.path.islink(sys.argv[1]):
+        raise ValueError('Permissions of links cannot be changed')
+    os.chmod(sys.argv[1], int(sys.argv[2]))
+except Exception as e:
+    fail(3, u'{0}'.format(e))

@@ -1,0 +1,40 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Deletes files, then directories with all that is in them: two lists of paths as JSON.
+
+import json
+import os
+import shutil
+import sys
+
+
+def fail(code, message):
+    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
+    sys.exit(code)
+
+
+if len(sys.argv) < 3:
+    fail(2, u'Missing parameters')
+
+try:
+    files = json.loads(sys.argv[1])
+    directories = json.loads(sys.argv[2])
+except Exception as e:
+    fail(3, u'{0}'.format(e))
+
+if not isinstance(files, list) or not isinstance(directories, list):
+    fail(4, u'Invalid parameters')
+
+for path in files:
+    try:
+        if os.path.lexists(path):
+            os.remove(path)
+    except Exception as e:
+        fail(5, u'{0}'.format(e))
+
+for path in directories:
+    try:
+        if os.path.isdir(path):
+            shutil.rmtree(path)
+    except Exception as e:
+        fail(6, u'{0}'.format(e))

@@ -1,0 +1,3 @@
+#!/bin/sh
+/usr/bin/gcc --version
+/usr/bin/g++ --version

@@ -1,0 +1,6 @@
+#!/bin/sh
+# Runs make in a directory, with the arguments that follow it.
+set -e
+cd "$1"
+shift
+make $*

@@ -1,0 +1,29 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Prints the logs in a directory with their sizes as compressed JSON.
+
+import json
+import os
+import sys
+import zlib
+
+
+def fail(code, message):
+    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
+    sys.exit(code)
+
+
+if len(sys.argv) < 2 or not os.path.isdir(sys.argv[1]):
+    fail(2, u'Missing or invalid parameters')
+
+try:
+    logs = {}
+    for name in os.listdir(sys.argv[1]):
+        path = os.path.join(sys.argv[1], name)
+        if name.endswith(('_stdout.log', '_stderr.log')) and os.path.isfile(path) and not os.path.islink(path):
+            logs[name] = os.lstat(path).st_size
+    text = json.dumps(logs, separators=(',', ':'))
+except Exception as e:
+    fail(3, u'{0}'.format(e))
+
+getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))

@@ -1,0 +1,3 @@
+#!/bin/sh
+/usr/bin/python2 --version
+/usr/bin/python3 --version
