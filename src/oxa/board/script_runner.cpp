@@ -16,6 +16,15 @@ static QFileInfoList list_scripts() {
     return QDir(":/oxa/scripts").entryInfoList();
 }
 
+static QByteArray read_script(const QString &file_name) {
+    QFile source(":/oxa/scripts/" + file_name);
+    source.open(QIODevice::ReadOnly);
+    QByteArray content = source.readAll();
+    // A script comes to the board alone.
+    const QByteArray shared = "from prelude import *\n";
+    return content.contains(shared) ? content.replace(shared, read_script("prelude.py")) : content;
+}
+
 namespace oxa {
 
 static const QString FOLDER = "/usr/local/scripts/";
@@ -143,9 +152,7 @@ ScriptRunner::Upload ScriptRunner::ensure_upload(Script &script) const {
     if (const Upload upload = script.upload_in_use.lock())
         return upload;
     const QString name = script.file.baseName();
-    QFile source(script.file.filePath());
-    source.open(QIODevice::ReadOnly);
-    const QByteArray content = source.readAll();
+    const QByteArray content = read_script(script.file.fileName());
 
     // A file that is still open can't be run. Should the answer with its id get lost, the end of its session closes it.
     const File file = attempt("Could not async-initialize script \"%1\": %2", name,

@@ -5,11 +5,7 @@
 import os
 import sys
 
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
-
+from prelude import *
 
 if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
@@ -20,4 +16,4 @@ try:
         raise ValueError('Permissions of links cannot be changed')
     os.chmod(sys.argv[1], int(sys.argv[2]))
 except Exception as e:
-    fail(3, u'{0}'.format(e))
+    fail(3, e)

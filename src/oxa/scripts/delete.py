@@ -7,11 +7,7 @@ import os
 import shutil
 import sys
 
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
-
+from prelude import *
 
 if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
@@ -20,7 +16,7 @@ try:
     files = json.loads(sys.argv[1])
     directories = json.loads(sys.argv[2])
 except Exception as e:
-    fail(3, u'{0}'.format(e))
+    fail(3, e)
 
 if not isinstance(files, list) or not isinstance(directories, list):
     fail(4, u'Invalid parameters')
@@ -30,11 +26,11 @@ for path in files:
         if os.path.lexists(path):
             os.remove(path)
     except Exception as e:
-        fail(5, u'{0}'.format(e))
+        fail(5, e)
 
 for path in directories:
     try:
         if os.path.isdir(path):
             shutil.rmtree(path)
     except Exception as e:
-        fail(6, u'{0}'.format(e))
+        fail(6, e)

@@ -3,12 +3,12 @@
 # Prints the public classes below a directory that have a main method as compressed JSON, with the places where each was
 # found.
 
-import json
 import os
 import struct
 import sys
 import zipfile
-import zlib
+
+from prelude import *
 
 PUBLIC = 0x0001
 PUBLIC_STATIC = 0x0009
@@ -16,11 +16,6 @@ MAIN_DESCRIPTOR = b'([Ljava/lang/String;)V'
 
 # Sizes of constants by their tag. Texts have one of their own.
 CONSTANT_SIZES = {3: 4, 4: 4, 5: 8, 6: 8, 7: 2, 8: 2, 9: 4, 10: 4, 11: 4, 12: 4, 13: 3, 14: 4, 15: 3, 16: 2, 18: 4}
-
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
 
 
 class Reader(object):
@@ -147,8 +142,6 @@ try:
             elif name.endswith('.class'):
                 with open(path, 'rb') as class_file:
                     add_main_class(class_file.read(), relative)
-    text = json.dumps(main_classes, separators=(',', ':'))
+    print_packed(main_classes)
 except Exception as e:
-    fail(3, u'{0}'.format(e))
-
-getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))
+    fail(3, e)

@@ -2,12 +2,12 @@
 # -*- coding: utf-8 -*-
 # Prints the board's load as compressed JSON. The argument is the time in seconds over which the processors are watched.
 
-import json
 import os
 import sys
-import zlib
 
 import psutil
+
+from prelude import *
 
 IS_OLD = tuple(int(part) for part in psutil.__version__.split('.')[:3]) < (5, 0, 1)
 
@@ -61,4 +61,4 @@ overview = {'uptime': uptime,
             'ifaces': interfaces,
             'processes': get_processes()}
 
-getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(json.dumps(overview, separators=(',', ':')).encode('utf-8')))
+print_packed(overview)

@@ -2,16 +2,10 @@
 # -*- coding: utf-8 -*-
 # Prints the logs in a directory with their sizes as compressed JSON.
 
-import json
 import os
 import sys
-import zlib
 
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
-
+from prelude import *
 
 if len(sys.argv) < 2 or not os.path.isdir(sys.argv[1]):
     fail(2, u'Missing or invalid parameters')
@@ -22,8 +16,6 @@ try:
         path = os.path.join(sys.argv[1], name)
         if name.endswith(('_stdout.log', '_stderr.log')) and os.path.isfile(path) and not os.path.islink(path):
             logs[name] = os.lstat(path).st_size
-    text = json.dumps(logs, separators=(',', ':'))
+    print_packed(logs)
 except Exception as e:
-    fail(3, u'{0}'.format(e))
-
-getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))
+    fail(3, e)

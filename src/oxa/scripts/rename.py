@@ -5,11 +5,7 @@
 import os
 import sys
 
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
-
+from prelude import *
 
 if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
@@ -17,4 +13,4 @@ if len(sys.argv) < 3:
 try:
     os.rename(sys.argv[1], sys.argv[2])
 except Exception as e:
-    fail(3, u'{0}'.format(e))
+    fail(3, e)

@@ -2,15 +2,10 @@
 # -*- coding: utf-8 -*-
 # Prints what is below a directory as compressed JSON: children "c", size "s", modification time "l" and mode "p".
 
-import json
 import os
 import sys
-import zlib
 
-
-def fail(code, message):
-    getattr(sys.stderr, 'buffer', sys.stderr).write(message.encode('utf-8'))
-    sys.exit(code)
+from prelude import *
 
 
 def walk(directory):
@@ -34,8 +29,6 @@ if len(sys.argv) < 2 or not os.path.isdir(sys.argv[1]):
     fail(2, u'Missing or invalid parameters')
 
 try:
-    text = json.dumps(walk(sys.argv[1]), separators=(',', ':'))
+    print_packed(walk(sys.argv[1]))
 except Exception as e:
-    fail(3, u'{0}'.format(e))
-
-getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))
+    fail(3, e)
