@@ -1,34 +1,20 @@
 #include "simulator/samba_board.h"
 
 #include <array>
-#include <system_error>
 #include <utility>
-
-#include <pty.h>
-#include <unistd.h>
 
 #define ASIO_STANDALONE
 #include <asio/io_context.hpp>
 #include <asio/posix/stream_descriptor.hpp>
 #include <asio/write.hpp>
 
-struct SambaBoard::Line {
-    explicit Line(asio::io_context &context) : monitor(context) {
-        int descriptor;
-        if (openpty(&descriptor, &port, nullptr, nullptr, nullptr) != 0)
-            throw std::system_error(errno, std::generic_category(), "No pseudo-terminal");
-        monitor.assign(descriptor);
-        termios settings;
-        tcgetattr(port, &settings);
-        cfmakeraw(&settings);
-        tcsetattr(port, TCSANOW, &settings);
-        name = ttyname(port);
-    }
-    ~Line() { ::close(port); }
+#include "simulator/pseudo_serial_port.h"
 
+struct SambaBoard::Line {
+    explicit Line(asio::io_context &context) : monitor(context, port.far_end()) {}
+
+    const PseudoSerialPort port;
     asio::posix::stream_descriptor monitor;
-    int port; // held open, so that the monitor stays when its client goes
-    std::string name;
     std::array<char, 4096> input;
     std::string output, sending;
 };
@@ -42,7 +28,7 @@ SambaBoard::~SambaBoard() {
 }
 
 std::string SambaBoard::port() {
-    return loop_.run([this] { return line_ ? line_->name : ""; });
+    return loop_.run([this] { return line_ ? line_->port.path() : ""; });
 }
 
 void SambaBoard::unplug() {

@@ -1,10 +1,12 @@
 #include "flashing/quorb_page.h"
 
+#include <algorithm>
+
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QSignalBlocker>
 
 #include "core/resources.h"
+#include "flashing/port_choice.h"
 #include "flashing/quorb_update.h"
 #include "widgets/controls.h"
 
@@ -59,9 +61,6 @@ void QuorbPage::show_quorb(const QString &url_part) {
 }
 
 void QuorbPage::refresh_serial_ports() {
-    const QString chosen = port_->currentText();
-    const QSignalBlocker silent(port_);
-    port_->clear();
     ports_.clear();
     try {
         for (const auto &bootloader : BOOTLOADERS)
@@ -71,26 +70,16 @@ void QuorbPage::refresh_serial_ports() {
         ports_.clear();
         tasks_.show_failure({TITLE, "Could not discover serial ports"});
     }
-    if (ports_.empty()) {
-        port_->addItem(NO_BOOTLOADER);
-    } else {
-        port_->addItem(FirmwareChooser::SELECT);
-        port_->insertSeparator(1);
-        for (size_t i = 0; i < ports_.size(); ++i)
-            port_->addItem(ports_[i].description, int(i));
-        // An empty text would find the line below "Select...".
-        port_->setCurrentIndex(chosen.isEmpty() ? 0 : std::max(0, port_->findText(chosen)));
-    }
+    offer_ports(port_, ports_, NO_BOOTLOADER);
     update_ui_state();
 }
 
 void QuorbPage::update_ui_state() {
-    port_->setEnabled(!ports_.empty());
     button_flash_->setEnabled(port_->currentData().isValid() && firmware_->is_complete());
 }
 
 void QuorbPage::firmware_save_clicked() {
-    const SerialPort port = ports_.at(size_t(port_->currentData().toInt()));
+    const SerialPort port = *std::ranges::find(ports_, port_->currentData().toString(), &SerialPort::path);
     if (port.opaque == "atmel")
         firmware_save_atmel(tasks_, port, firmware_->choice(), [this] { refresh_serial_ports(); });
     else

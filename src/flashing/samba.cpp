@@ -6,8 +6,9 @@
 #include <thread>
 
 #include <QDeadlineTimer>
-#include <QFileInfo>
 #include <QtEndian>
+
+#include "flashing/open_serial_port.h"
 
 using namespace std::chrono_literals;
 
@@ -106,13 +107,13 @@ const SAMBA::Chip &SAMBA::find_chip(quint32 cidr, quint32 exid) {
 }
 
 void SAMBA::open(const QString &port_name, const QString &application_name) {
-    port_.setPortName(port_name);
-    port_.setBaudRate(QSerialPort::Baud115200);
-    if (port_.open(QSerialPort::ReadWrite))
+    try {
+        open_serial_port(port_, port_name);
         return;
-    // The port gives the same error when another program has it.
-    if (port_.error() != QSerialPort::PermissionError || QFileInfo(port_name).isWritable())
-        throw SAMBAException("Could not open serial port: " + port_.errorString());
+    } catch (const SerialPortError &error) {
+        if (error.reason != SerialPortError::NO_PERMISSION)
+            throw SAMBAException(QString("Could not open serial port: ") + error.what());
+    }
 #if defined(Q_OS_LINUX)
     throw SAMBAException("No permission to open serial port, try starting " + application_name + " as root");
 #elif defined(Q_OS_WIN)

@@ -1,0 +1,107 @@
+#include "oxa/console/serial_session.h"
+
+#include <mutex>
+#include <utility>
+
+#include <QEventLoop>
+#include <QSerialPort>
+
+#include "core/job.h"
+#include "flashing/open_serial_port.h"
+
+namespace oxa {
+
+// What the job and the GUI thread share.
+class SerialSession::Line {
+public:
+    void serve(const QString &path, const std::function<void()> &on_change) {
+        QEventLoop events; // which the port needs in its thread
+        QSerialPort port;
+        open_serial_port(port, path);
+        const std::stop_callback stop(job_token(), [&events] { events.wakeUp(); });
+        set_events(&events);
+        while (!job_token().stop_requested()) {
+            if (receive(port.readAll()))
+                on_change();
+            send(port);
+            events.processEvents(QEventLoop::WaitForMoreEvents);
+            // A port that is gone stays gone, but would go on to report that.
+            if (port.isOpen() && port.error() != QSerialPort::NoError)
+                port.close();
+        }
+        set_events(nullptr);
+    }
+
+    void write(const QString &keys) {
+        const std::scoped_lock lock(mutex_);
+        output_ += terminal_.pipe(keys).toUtf8();
+        if (events_)
+            events_->wakeUp();
+    }
+
+    Terminal::Dump dump() {
+        const std::scoped_lock lock(mutex_);
+        is_change_known_ = false;
+        return terminal_.dump();
+    }
+
+private:
+    void set_events(QEventLoop *events) {
+        const std::scoped_lock lock(mutex_);
+        events_ = events;
+    }
+
+    // Whether that is news for the window.
+    bool receive(const QByteArray &data) {
+        if (data.isEmpty())
+            return false;
+        const std::scoped_lock lock(mutex_);
+        for (const char &byte : data) { // one by one, because a later request would take the answer away
+            terminal_.write({&byte, 1});
+            output_ += terminal_.read();
+        }
+        return !std::exchange(is_change_known_, true);
+    }
+
+    void send(QSerialPort &port) {
+        QByteArray output;
+        {
+            const std::scoped_lock lock(mutex_);
+            output.swap(output_);
+        }
+        if (!output.isEmpty() && port.write(output) != output.size())
+            guard([&] {
+                throw std::runtime_error("Could not write to serial console: " + port.errorString().toStdString());
+            });
+    }
+
+    std::mutex mutex_;
+    Terminal terminal_{COLUMNS, ROWS};
+    QByteArray output_;            // for the port
+    bool is_change_known_ = false; // the window will soon ask for a dump
+    QEventLoop *events_ = nullptr; // of the job
+};
+
+SerialSession::SerialSession(const QString &port, QObject *context, std::function<void()> on_change,
+                             std::function<void(const Failure &)> on_error)
+    : line_(std::make_shared<Line>()),
+      job_(run_job(
+          context,
+          [line = line_, port, on_change = in_gui_thread(context, std::move(on_change))] {
+              line->serve(port, on_change);
+          },
+          Ignore{}, std::move(on_error))) {}
+
+SerialSession::~SerialSession() {
+    job_.request_stop();
+}
+
+void SerialSession::write(const QString &keys) {
+    line_->write(keys);
+}
+
+Terminal::Dump SerialSession::dump() {
+    return line_->dump();
+}
+
+} // namespace oxa
