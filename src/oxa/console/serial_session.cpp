@@ -1,6 +1,7 @@
 #include "oxa/console/serial_session.h"
 
 #include <mutex>
+#include <stdexcept>
 #include <utility>
 
 #include <QEventLoop>
@@ -19,17 +20,20 @@ public:
         QSerialPort port;
         open_serial_port(port, path);
         const std::stop_callback stop(job_token(), [&events] { events.wakeUp(); });
-        set_events(&events);
-        while (!job_token().stop_requested()) {
+        {
+            const std::scoped_lock lock(mutex_);
+            events_ = &events;
+        }
+        while (!job_token().stop_requested() && port.error() == QSerialPort::NoError) {
+            port.write(take_output());
+            events.processEvents(QEventLoop::WaitForMoreEvents);
             if (receive(port.readAll()))
                 on_change();
-            send(port);
-            events.processEvents(QEventLoop::WaitForMoreEvents);
-            // A port that is gone stays gone, but would go on to report that.
-            if (port.isOpen() && port.error() != QSerialPort::NoError)
-                port.close();
         }
-        set_events(nullptr);
+        // A port that is gone stays gone, even when its cable is plugged in again. The screen stays, too.
+        const std::scoped_lock lock(mutex_);
+        events_ = nullptr;
+        is_gone_ = true;
     }
 
     void write(const QString &keys) {
@@ -37,6 +41,8 @@ public:
         output_ += terminal_.pipe(keys).toUtf8();
         if (events_)
             events_->wakeUp();
+        else if (std::exchange(is_gone_, false)) // tells it once, not for every key
+            guard([] { throw std::runtime_error("Could not write to serial console: its port is gone"); });
     }
 
     Terminal::Dump dump() {
@@ -46,9 +52,9 @@ public:
     }
 
 private:
-    void set_events(QEventLoop *events) {
+    QByteArray take_output() {
         const std::scoped_lock lock(mutex_);
-        events_ = events;
+        return std::exchange(output_, {});
     }
 
     // Whether that is news for the window.
@@ -63,23 +69,12 @@ private:
         return !std::exchange(is_change_known_, true);
     }
 
-    void send(QSerialPort &port) {
-        QByteArray output;
-        {
-            const std::scoped_lock lock(mutex_);
-            output.swap(output_);
-        }
-        if (!output.isEmpty() && port.write(output) != output.size())
-            guard([&] {
-                throw std::runtime_error("Could not write to serial console: " + port.errorString().toStdString());
-            });
-    }
-
     std::mutex mutex_;
     Terminal terminal_{COLUMNS, ROWS};
     QByteArray output_;            // for the port
     bool is_change_known_ = false; // the window will soon ask for a dump
-    QEventLoop *events_ = nullptr; // of the job
+    QEventLoop *events_ = nullptr; // of the job, while the port is open
+    bool is_gone_ = false;         // and nobody has been told
 };
 
 SerialSession::SerialSession(const QString &port, QObject *context, std::function<void()> on_change,

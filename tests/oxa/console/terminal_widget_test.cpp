@@ -1,9 +1,12 @@
 #include "oxa/console/terminal_widget.h"
 
-#include <gtest/gtest.h>
+#include <atomic>
+
+#include <gmock/gmock.h>
 
 #include <QClipboard>
 
+#include "core/exception_reporter.h"
 #include "serial_host.h"
 #include "tests/support/print_qt.h"
 
@@ -103,11 +106,21 @@ TEST_F(TerminalWidgets, GrowAndShrinkWithTheirFont) {
     EXPECT_GE(terminal.font().pixelSize(), 6);
 }
 
-TEST_F(TerminalWidgets, SurviveAPulledCable) {
+TEST_F(TerminalWidgets, SayOnceThatTheirCableWasPulled) {
+    std::atomic<int> reports = 0;
+    const ExceptionReporter reporter([&](const QByteArray &report) {
+        EXPECT_THAT(report.toStdString(), testing::HasSubstr("Could not write to serial console: its port is gone"));
+        ++reports;
+        return 1;
+    });
     host.print("connected");
     ASSERT_TRUE(shows("connected"));
     host.unplug();
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        QTest::keyClicks(&terminal, "hello");
+        return reports > 0;
+    }));
     QTest::keyClicks(&terminal, "hello");
     EXPECT_TRUE(shows("connected"));
-    terminal.stop();
+    EXPECT_EQ(reports, 1);
 }
