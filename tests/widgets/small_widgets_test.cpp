@@ -4,12 +4,15 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSlider>
+#include <QStandardItemModel>
 #include <QTest>
+#include <QTreeView>
 
 #include "widgets/address_edit.h"
 #include "widgets/color_button.h"
 #include "widgets/controls.h"
 #include "widgets/digit_validators.h"
+#include "widgets/follow_end.h"
 #include "widgets/index_label.h"
 #include "widgets/level_bar.h"
 #include "widgets/secret_row.h"
@@ -313,4 +316,32 @@ TEST(SecretRow, IsEnabledByChangePassword) {
     EXPECT_FALSE(password.isEnabled());
     change.click();
     EXPECT_TRUE(password.isEnabled());
+}
+
+TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
+    QStandardItemModel rows;
+    QTreeView view;
+    view.setFocusPolicy(Qt::NoFocus); // there is no current row that it would show
+    view.setModel(&rows);
+    follow_end(&view);
+    const QScrollBar *bar = view.verticalScrollBar();
+    const auto add_rows = [&] {
+        const int maximum = bar->maximum();
+        for (int i = 0; i < 100; ++i)
+            rows.appendRow(new QStandardItem("row"));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return bar->maximum() >= maximum + 50; }));
+    };
+    view.resize(200, 400);
+    view.show();
+    add_rows();
+    EXPECT_EQ(bar->value(), bar->maximum());
+    rows.removeRows(0, 10);
+    view.resize(200, 200);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bar->maximum() > 80; }));
+    EXPECT_EQ(bar->value(), bar->maximum());
+
+    view.scrollTo(rows.index(40, 0), QTreeView::PositionAtTop);
+    add_rows();
+    rows.removeRows(0, 10);
+    EXPECT_EQ(bar->value(), 30);
 }

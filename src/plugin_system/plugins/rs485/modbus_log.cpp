@@ -114,8 +114,11 @@ void ModbusLog::add(const ModbusEvent &event) {
     // Qt would measure all that is visible, again and again.
     const int data_column = model_.columnCount() - 1, width = MARGIN + fontMetrics().horizontalAdvance(texts.last());
     setColumnWidth(data_column, std::max(columnWidth(data_column), width));
-    if (model_.rowCount() > KEPT_ROWS)
+    if (model_.rowCount() > KEPT_ROWS) {
+        if (currentIndex().row() == 0)
+            setCurrentIndex({}); // or the view jumps to the row after it
         model_.removeRow(0);
+    }
 }
 
 } // namespace rs485
