@@ -1,0 +1,85 @@
+// Much text through the consoles of serial modules.
+#include <benchmark/benchmark.h>
+
+#include <QComboBox>
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QTabWidget>
+
+#include "bindings/ip_connection.h"
+#include "bindings/quorblet_unknown.h"
+#include "plugin_system/tab_window.h"
+#include "simulator/simulator.h"
+#include "viewer.h"
+#include "widgets/hexedit_widget.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+void enter(QComboBox *input, const QString &line) {
+    input->setEditText(line);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(input, &enter);
+}
+
+double call_only(int port, int calls) {
+    IPConnection connection;
+    connection.connect("127.0.0.1", port);
+    const QuorbletUnknown device("S1", connection);
+    const auto start = Clock::now();
+    for (int i = 0; i < calls; ++i)
+        benchmark::DoNotOptimize(device.get_identity());
+    return seconds_since(start);
+}
+
+// 100 kB through the console of a serial module whose ends are joined, against as many bare calls as they take.
+void serial_console(benchmark::State &state, const char *kind, int line_length) {
+    constexpr int BYTES = 100'000, BYTES_IN_CALL = 60;
+    Simulator simulator;
+    simulator.plug(kind, "S1");
+    Viewer viewer;
+    viewer.connect(simulator.port(), 1);
+    auto *tab = viewer.window.findChild<TabWindow *>();
+    viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
+    run_events(1s); // until the module tells what it receives
+    auto *input = tab->findChild<QComboBox *>("combo_input");
+    const auto *received = tab->findChild<QHexeditWidget *>();
+
+    QByteArray sent;
+    double silence = 0, work = 0, time = 0, bare_time = 0;
+    for (auto _ : state) {
+        bare_time += call_only(simulator.port(), BYTES / BYTES_IN_CALL);
+        Silence sending;
+        const auto start = Clock::now();
+        for (int line = 0; line < BYTES / line_length; ++line) {
+            const QString text = QString::number(line).rightJustified(line_length - 2, '.');
+            enter(input, text);
+            sent += text.toLatin1() + "\r\n";
+            QCoreApplication::processEvents();
+        }
+        while (received->dataSize() < sent.size() && seconds_since(start) < 60)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        const double one = seconds_since(start);
+        time += one;
+        state.SetIterationTime(one);
+        run_events(100ms); // in which the text is shown
+        silence = std::max(silence, sending.longest);
+        work = std::max(work, sending.longest_work);
+    }
+    if (received->allBytes() != sent)
+        state.SkipWithError("Not all has come back");
+    state.counters["viewer/bare"] = time / bare_time;
+    state.counters["silent_ms"] = 1000 * silence;
+    state.counters["silent_work_ms"] = 1000 * work;
+}
+#define SERIAL_CONSOLE(kind, line_length)                                                                              \
+    BENCHMARK_CAPTURE(serial_console, kind, #kind, line_length)                                                        \
+        ->Iterations(5)                                                                                                \
+        ->UseManualTime()                                                                                              \
+        ->Unit(benchmark::kMillisecond)
+SERIAL_CONSOLE(rs232, 60);
+SERIAL_CONSOLE(rs232_v2, 50'000);
+SERIAL_CONSOLE(rs485, 50'000);
+
+} // namespace
