@@ -52,8 +52,8 @@ QString key_code(int key) {
     return {};
 }
 
-// Takes the place of a wide character's second half.
-const QChar SECOND_HALF = QChar::Null;
+// Stands in the column of a wide character's second half, where it isn't seen: a space of no width.
+const QChar SECOND_HALF(0x200B);
 
 QString with_second_halves(const QString &text) {
     QString columns;

@@ -7,6 +7,7 @@
 #include <QClipboard>
 
 #include "core/exception_reporter.h"
+#include "core/job.h"
 #include "serial_host.h"
 #include "tests/support/print_qt.h"
 
@@ -20,6 +21,11 @@ struct TerminalWidgets : testing::Test {
         terminal.execute(host.port());
         terminal.send("!");
         host.read_until("!"); // what it prints before the port is open is lost
+    }
+
+    ~TerminalWidgets() override {
+        terminal.stop();
+        wait_for_jobs();
     }
 
     // The middle of a cell.
