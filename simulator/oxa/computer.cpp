@@ -133,15 +133,18 @@ void Computer::answer_lists() {
 }
 
 void Computer::look_for_orders() {
+    // A board takes its time to go down, so that scripts can still tell how they ended.
+    constexpr auto GOING_DOWN = 1s;
     auto take = [this](const char *order) { return fs::remove(files.root() / "run" / order); };
     if (take("restart-daemon"))
         restart_daemon();
     if (take("reboot"))
-        reboot();
-    if (take("poweroff")) {
-        stop_daemon();
-        processes.kill_all();
-    }
+        device.after("daemon", GOING_DOWN, [this] { reboot(); });
+    if (take("poweroff"))
+        device.after("daemon", GOING_DOWN, [this] {
+            stop_daemon();
+            processes.kill_all();
+        });
 }
 
 void Computer::stop_daemon() {

@@ -303,32 +303,34 @@ void Files::start_reading(const std::shared_ptr<File> &file, uint64_t length) {
     file->reading = true;
     file->left_to_read = length;
     if (read_pause_ == 0ms)
-        return go_on_reading(file);
+        read_burst(file);
+    else
+        read_burst_later(file);
+}
+
+void Files::read_burst_later(const std::shared_ptr<File> &file) {
     device_.after("read " + std::to_string(file->id), read_pause_, [this, weak = std::weak_ptr(file)] {
-        if (auto file = weak.lock())
-            go_on_reading(file);
+        if (auto file = weak.lock(); file && file->reading)
+            read_burst(file);
     });
 }
 
-void Files::go_on_reading(const std::shared_ptr<File> &file) {
-    if (!file->reading)
-        return;
-    file->reading = false;
+void Files::read_burst(const std::shared_ptr<File> &file) {
     const uint64_t end = file->left_to_read - std::min(file->left_to_read, BURST_SIZE);
     do {
+        int code = QuorbOXA::ERROR_CODE_SUCCESS;
         Bytes data;
         try {
             data = read(*file, std::min<uint64_t>(file->left_to_read, REPORT_SIZE));
         } catch (const Failure &failure) {
-            return report_read(*file, failure.code);
+            code = failure.code;
         }
-        report_read(*file, QuorbOXA::ERROR_CODE_SUCCESS, data);
-        if (data.empty())
-            return;
         file->left_to_read -= data.size();
-    } while (file->left_to_read > end);
-    if (end > 0)
-        start_reading(file, end);
+        file->reading = !data.empty() && file->left_to_read > 0;
+        report_read(*file, code, data);
+    } while (file->reading && file->left_to_read > end);
+    if (file->reading)
+        read_burst_later(file);
 }
 
 void Files::watch_events() {

@@ -87,7 +87,8 @@ private:
     Bytes read(File &file, size_t length);
     int write(File &file, const json &arguments);
     void start_reading(const std::shared_ptr<File> &file, uint64_t length);
-    void go_on_reading(const std::shared_ptr<File> &file);
+    void read_burst(const std::shared_ptr<File> &file);
+    void read_burst_later(const std::shared_ptr<File> &file);
     void report_read(const File &file, int code, const Bytes &data = {});
     void watch_events();
 

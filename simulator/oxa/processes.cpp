@@ -62,6 +62,8 @@ void Processes::kill_all() {
 
 void Processes::set_run(const std::string &name, const std::optional<std::vector<std::string>> &arguments,
                         const CannedRun &run) {
+    for (const auto &[path, content] : run.files)
+        files_.find(path); // refuses a wrong one now rather than when the process ends
     runs_[{name, arguments}] = run;
 }
 

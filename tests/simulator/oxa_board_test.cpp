@@ -207,6 +207,13 @@ TEST_F(OXABoardTest, ReportsAsynchronousReads) {
     EXPECT_EQ(reads.take(), Read(0, ""));
     EXPECT_EQ(oxa.abort_async_file_read(file), QuorbOXA::ERROR_CODE_INVALID_OPERATION);
 
+    board.write_file("/tmp/data", std::string(60 * 500, 'x'));
+    oxa.read_file_async(file, 1'000'000); // in several bursts, from where the last one ended
+    size_t length = 150;
+    for (Read part = reads.take(); !part.second.empty(); part = reads.take())
+        length += part.second.size();
+    EXPECT_EQ(length, 60 * 500u);
+
     board.set_read_pause(10min);
     oxa.read_file_async(file, 1);
     oxa.read_file_async(file, 1);
