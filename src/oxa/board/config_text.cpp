@@ -77,7 +77,7 @@ std::optional<ConfigText> ConfigText::parse(const QString &text) {
             const QString name = content.mid(1, content.lastIndexOf(']') - 1);
             if (config.find(name))
                 return {};
-            section = &config[name];
+            section = &config.sections_.emplace_back(name, KeyValues()).second;
             continue;
         }
         const int split =
@@ -113,7 +113,10 @@ const KeyValues *ConfigText::find(const QString &section) const {
 
 KeyValues &ConfigText::operator[](const QString &section) {
     const auto entry = find_entry(sections_, section);
-    return entry == sections_.end() ? sections_.emplace_back(section, KeyValues()).second : entry->second;
+    if (entry != sections_.end())
+        return entry->second;
+    check_line(section);
+    return sections_.emplace_back(section, KeyValues()).second;
 }
 
 } // namespace oxa

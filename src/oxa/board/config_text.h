@@ -39,7 +39,7 @@ public:
 
     QStringList sections() const;
     const KeyValues *find(const QString &section) const; // nothing if there is none
-    KeyValues &operator[](const QString &section);       // adds it if there is none
+    KeyValues &operator[](const QString &section);       // adds it if there is none; throws as KeyValues::set()
 
 private:
     std::vector<std::pair<QString, KeyValues>> sections_;

@@ -19,7 +19,8 @@ struct FileInfo {
     qint64 access_time, modification_time, status_change_time; // in seconds since 1970
 };
 
-// An open file of the board, or a pipe there. It is closed with its last copy.
+// An open file of the board, or a pipe there. It is closed with its last copy. One thread at a time may read it, and
+// one write.
 class File : public Object {
 public:
     explicit File(Object object) : Object(std::move(object)) {}

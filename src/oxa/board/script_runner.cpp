@@ -10,14 +10,16 @@
 
 #include "core/utf8.h"
 
-// The build packs the scripts into the program as Qt resources.
+// The build packs the scripts into the program.
+static const QString PACKED_SCRIPTS = ":/oxa/scripts/";
+
 static QFileInfoList list_scripts() {
     Q_INIT_RESOURCE(oxa_scripts);
-    return QDir(":/oxa/scripts").entryInfoList();
+    return QDir(PACKED_SCRIPTS).entryInfoList();
 }
 
 static QByteArray read_script(const QString &file_name) {
-    QFile source(":/oxa/scripts/" + file_name);
+    QFile source(PACKED_SCRIPTS + file_name);
     source.open(QIODevice::ReadOnly);
     QByteArray content = source.readAll();
     // A script comes to the board alone.
@@ -81,9 +83,9 @@ struct ScriptRunner::Output {
 // Whether a script is on the board. After a failure it is uploaded again, which may be the cure, but never while
 // another run may still be reading it.
 struct ScriptRunner::Script {
-    explicit Script(const QFileInfo &file) : file(file) {}
+    explicit Script(const QFileInfo &file) : name(file.baseName()), file_name(file.fileName()) {}
 
-    const QFileInfo file;
+    const QString name, file_name;
     std::mutex mutex; // held during an upload: whoever needs the script, too, waits for that one
     Upload latest_upload;
     std::weak_ptr<const void> upload_in_use;
@@ -151,13 +153,12 @@ ScriptRunner::Upload ScriptRunner::ensure_upload(Script &script) const {
     const std::lock_guard lock(script.mutex);
     if (const Upload upload = script.upload_in_use.lock())
         return upload;
-    const QString name = script.file.baseName();
-    const QByteArray content = read_script(script.file.fileName());
+    const QByteArray content = read_script(script.file_name);
 
     // A file that is still open can't be run. Should the answer with its id get lost, the end of its session closes it.
-    const File file = attempt("Could not async-initialize script \"%1\": %2", name,
-                              [&] { return File::create(session_.fresh(), FOLDER + script.file.fileName(), 0755); });
-    attempt("Could not async-write script \"%1\": %2", name, [&] {
+    const File file = attempt("Could not async-initialize script \"%1\": %2", script.name,
+                              [&] { return File::create(session_.fresh(), FOLDER + script.file_name, 0755); });
+    attempt("Could not async-write script \"%1\": %2", script.name, [&] {
         file.write(content);
         file.check_length(content.size());
     });
@@ -168,13 +169,12 @@ ScriptRunner::Upload ScriptRunner::ensure_upload(Script &script) const {
 
 ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringList &arguments,
                                            const ScriptOptions &options) const {
-    const QString name = script.file.baseName();
-    const auto [output, errors] = attempt("Could not create pipes for script \"%1\": %2", name, [&] {
+    const auto [output, errors] = attempt("Could not create pipes for script \"%1\": %2", script.name, [&] {
         const File output = File::pipe(session_, PIPE_SIZE);
         return std::pair(output, options.join_errors ? output : File::pipe(session_, PIPE_SIZE));
     });
-    const Process process = attempt("Could not execute script \"%1\": %2", name, [&] {
-        return Process::start(session_, {FOLDER + script.file.fileName(), arguments, ENVIRONMENT}, options.user,
+    const Process process = attempt("Could not execute script \"%1\": %2", script.name, [&] {
+        return Process::start(session_, {FOLDER + script.file_name, arguments, ENVIRONMENT}, options.user,
                               {no_input(), output, errors});
     });
 
@@ -182,18 +182,20 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
     // A script waits while a pipe is full.
     const auto empty_pipes = [&] {
         const int before = result.output.size() + result.errors.size();
-        attempt("Could not read stdout for script \"%1\": %2", name,
+        attempt("Could not read stdout for script \"%1\": %2", script.name,
                 [&] { result.output += output.read(MAX_OUTPUT - result.output.size()); });
         if (!options.join_errors)
-            attempt("Could not read stderr for script \"%1\": %2", name,
+            attempt("Could not read stderr for script \"%1\": %2", script.name,
                     [&] { result.errors += errors.read(MAX_OUTPUT - result.errors.size()); });
         return result.output.size() + result.errors.size() > before;
     };
     const ProcessState end =
-        attempt("Could not execute script \"%1\": %2", name, [&] { return process.wait_or_kill(empty_pipes); });
+        attempt("Could not execute script \"%1\": %2", script.name, [&] { return process.wait_or_kill(empty_pipes); });
     if (end.state != QuorbOXA::PROCESS_STATE_EXITED)
-        throw ScriptError(
-            QString("Script \"%1\" in wrong state: %2 (exit-code %3)").arg(name).arg(end.state).arg(end.exit_code));
+        throw ScriptError(QString("Script \"%1\" in wrong state: %2 (exit-code %3)")
+                              .arg(script.name)
+                              .arg(end.state)
+                              .arg(end.exit_code));
     empty_pipes();
     result.exit_code = end.exit_code;
     return result;

@@ -50,7 +50,8 @@ static const char *name_of(int code) {
 }
 
 BoardError::BoardError(const QString &message, int code)
-    : std::runtime_error(QString("%1: %2 (%3)").arg(message, name_of(code)).arg(code).toStdString()), code(code) {}
+    : std::runtime_error(QString("%1: %2 (%3)").arg(message, name_of(code), QString::number(code)).toStdString()),
+      code(code) {}
 
 namespace {
 
@@ -78,9 +79,20 @@ public:
                                      [reports = shared_from_this(), place](void *) { reports->forget(place); });
     }
 
-    bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition, std::stop_token stop) {
+    bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition,
+              const std::stop_token &stop) {
+        // Dies after the lock, since it waits for its function.
+        const std::stop_callback wake(stop, [this] {
+            const std::lock_guard lock(mutex_);
+            changed_.notify_all();
+        });
         std::unique_lock lock(mutex_);
-        return changed_.wait_for(lock, std::move(stop), time_limit, [&] { return ended_ || condition(); });
+        bool came_true = false;
+        changed_.wait_for(lock, time_limit, [&] {
+            came_true = condition();
+            return came_true || ended_ || stop.stop_requested();
+        });
+        return came_true;
     }
 
     void end() {
@@ -102,7 +114,7 @@ private:
     }
 
     std::mutex mutex_;
-    std::condition_variable_any changed_;
+    std::condition_variable changed_;
     Notes notes_;
     bool ended_ = false;
 };
@@ -129,7 +141,16 @@ struct Session::Board {
              {QuorbOXA::CALLBACK_PROGRAM_SCHEDULER_STATE_CHANGED, QuorbOXA::CALLBACK_PROGRAM_PROCESS_SPAWNED})
             device.register_callback(callback, [reports](int id) { reports->take(Topic::change, id, {}); });
     }
-    ~Board() { device.clear_callbacks(); }
+    ~Board() { end(); }
+
+    // Only once: by the time the last copy dies, the callbacks may be those of the next session.
+    bool end() const {
+        if (ended.exchange(true))
+            return false;
+        device.clear_callbacks();
+        reports->end();
+        return true;
+    }
 
     const QuorbOXA device;
     const std::function<void()> on_time_out;
@@ -185,11 +206,8 @@ void Session::keep_alive() const {
 }
 
 void Session::expire() const {
-    if (opened_->board->ended.exchange(true))
-        return;
-    opened_->board->device.clear_callbacks();
-    opened_->board->reports->end();
-    opened_->close();
+    if (opened_->board->end())
+        opened_->close();
 }
 
 std::shared_ptr<void> Session::listen(Topic topic, std::uint16_t object_id,
@@ -198,8 +216,8 @@ std::shared_ptr<void> Session::listen(Topic topic, std::uint16_t object_id,
 }
 
 bool Session::wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition,
-                   std::stop_token stop) const {
-    const bool came_true = opened_->board->reports->wait(time_limit, condition, std::move(stop));
+                   const std::stop_token &stop) const {
+    const bool came_true = opened_->board->reports->wait(time_limit, condition, stop);
     board();
     return came_true;
 }

@@ -94,7 +94,7 @@ public:
     std::shared_ptr<void> listen(Topic topic, std::uint16_t object_id, std::function<bool(const Report &)> note) const;
     // Until a condition on what notes have written holds. Returns whether it does.
     bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition,
-              std::stop_token stop = {}) const;
+              const std::stop_token &stop = {}) const;
 
 private:
     friend class Object;

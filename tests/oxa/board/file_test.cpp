@@ -87,6 +87,24 @@ TEST_F(BoardFiles, AFullDiskIsNoSuccess) {
               "Only 6939 of 7000 bytes have arrived");
 }
 
+TEST_F(BoardFiles, ABoardMayTakeLessThanItIsGiven) {
+    std::string taken;
+    std::atomic<int> room = 10;
+    SimulatedDevice &device = client.board.device();
+    device.answer("write_file_async", [&](const json &arguments) {
+        const int length = std::min<int>(room, arguments["length_to_write"]);
+        for (int i = 0; i < length; i++)
+            taken += char(arguments["buffer"][i].get<int>());
+        device.callback("CALLBACK_ASYNC_FILE_WRITE", {arguments["file_id"], 0, length});
+    });
+    const File file = File::create(session, "/tmp/data", 0644);
+    file.write("It comes in pieces of ten.");
+    EXPECT_EQ(taken, "It comes in pieces of ten.");
+    room = 0;
+    EXPECT_EQ(failure_of([&] { file.write("x"); }),
+              "Could not write to file object " + std::to_string(file.id()) + ": E_UNKNOWN_ERROR (1)");
+}
+
 TEST_F(BoardFiles, TextFilesTellWhichStepFailed) {
     client.board.write_file("/tmp/text", "grün");
     client.board.write_file("/tmp/bytes", "\xff");

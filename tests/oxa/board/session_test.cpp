@@ -83,6 +83,15 @@ TEST(Session, ExpiresOnceAndReleasesNothingAfterwards) {
     EXPECT_EQ(client.time_outs, 0);
 }
 
+TEST(Session, LeavesTheNextOneAloneWhenItsLastCopyDies) {
+    BoardClient client;
+    auto old = std::make_unique<Session>(client.device);
+    old->expire();
+    const Session next(client.device);
+    old.reset();
+    EXPECT_FALSE(read_file(next, "/etc/hostname").isEmpty()); // needs the callbacks
+}
+
 TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
     BoardClient client;
     client.board.set_run("sleep", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
