@@ -172,7 +172,9 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
                 client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
                 client.board.fail(function, {.disconnect = true}, number);
                 std::atomic<int> reconnects = 0;
-                client.connection.register_callback(IPConnection::CALLBACK_CONNECTED, [&](int) { reconnects++; });
+                client.connection.register_callback(IPConnection::CALLBACK_CONNECTED, [&](int reason) {
+                    reconnects += reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
+                });
                 const ScriptRunner scripts(client.session);
                 failure_of([&] { scripts.run(NAME); });
                 client.connection.set_timeout(5);
