@@ -73,12 +73,12 @@ ModbusLog::ModbusLog(Side side) : side_(side) {
     setEditTriggers(NoEditTriggers);
     follow_end(this);
 
-    const ModbusEvent widest = {false, 255, "Master (self)", WRITE_MULTIPLE_REGISTERS.name, 465'536, 65'535};
-    add(widest);
+    const ModbusEvent usual = {false, 255, "Master (self)", READ_COILS.name, 465'536, 65'535};
+    add(usual);
     model_.setHorizontalHeaderLabels(header);
     for (int column = 0; column < header.size(); ++column)
         resizeColumnToContents(column);
-    this->header()->setStretchLastSection(false); // it grows with what it shows, up to 2000 coils
+    this->header()->setStretchLastSection(false); // columns grow with what they show, up to 2000 coils
     clear();
 }
 
@@ -112,8 +112,10 @@ void ModbusLog::add(const ModbusEvent &event) {
     }
     model_.appendRow(row);
     // Qt would measure all that is visible, again and again.
-    const int data_column = model_.columnCount() - 1, width = MARGIN + fontMetrics().horizontalAdvance(texts.last());
-    setColumnWidth(data_column, std::max(columnWidth(data_column), width));
+    for (int column = 0; column < texts.size(); ++column) {
+        const int width = MARGIN + fontMetrics().horizontalAdvance(texts[column]);
+        setColumnWidth(column, std::max(columnWidth(column), width));
+    }
     if (model_.rowCount() > KEPT_ROWS) {
         if (currentIndex().row() == 0)
             setCurrentIndex({}); // or the view jumps to the row after it

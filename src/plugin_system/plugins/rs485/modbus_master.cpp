@@ -120,8 +120,8 @@ void ModbusMaster::add_controls() {
     right->addRow(send_button_);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(20);
     layout->addLayout(left);
+    layout->addSpacing(20);
     layout->addLayout(right, 1);
 }
 

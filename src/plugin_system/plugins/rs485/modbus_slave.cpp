@@ -20,8 +20,8 @@ ModbusSlave::ModbusSlave(PluginBase &tab, const Dev &device, ErrorCounter *strea
     add_row(right, "Slave Behaviour:", behaviour_);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(20);
     layout->addLayout(left);
+    layout->addSpacing(20);
     layout->addLayout(right);
     layout->addStretch();
     follow_requests();
