@@ -59,11 +59,18 @@ template <class F> static auto attempt(const char *message, const QString &name,
 }
 
 static nlohmann::ordered_json unpack(const QByteArray &packed) {
-    QByteArray text(MAX_UNPACKED, Qt::Uninitialized);
-    uLongf size = text.size();
-    if (uncompress(reinterpret_cast<Bytef *>(text.data()), &size, reinterpret_cast<const Bytef *>(packed.data()),
-                   packed.size()) != Z_OK)
-        size = 0;
+    QByteArray text;
+    uLongf size = 0;
+    int result = Z_BUF_ERROR; // not enough room
+    for (int room = 1 << 20; result == Z_BUF_ERROR && room <= MAX_UNPACKED; room *= 2) {
+        text.resize(room);
+        size = room;
+        result = uncompress(reinterpret_cast<Bytef *>(text.data()), &size,
+                            reinterpret_cast<const Bytef *>(packed.data()), packed.size());
+    }
+    if (result != Z_OK)
+        throw std::runtime_error("Received invalid data");
+
     bool is_too_deep = false;
     const auto check_depth = [&](int depth, auto, const auto &) {
         is_too_deep |= depth > MAX_DEPTH;
@@ -127,7 +134,8 @@ ScriptResult ScriptRunner::execute(const QString &name, const QStringList &argum
     const auto decode = [&](const QByteArray &bytes, const char *stream) {
         const auto text = decode_utf8(bytes);
         if (!text)
-            throw ScriptError(QString("Could not decode %1 for script \"%2\" as UTF-8").arg(stream, name));
+            throw ScriptError(
+                QString("Could not decode %1 for script \"%2\" as UTF-8: Invalid bytes").arg(stream, name));
         return *text;
     };
     return {result.exit_code, decode(result.output, "stdout"), decode(result.errors, "stderr")};

@@ -67,7 +67,7 @@ TEST_F(Scripts, TellWhyTheyFailed) {
     EXPECT_EQ(failure_with({.exit_code = 2, .output = "x"}), "Script error 2: <empty error message>");
     EXPECT_EQ(failure_with({.exit_code = 2, .output = "x"}, {.join_errors = true}), "Script error 2: x");
     EXPECT_EQ(failure_with({.output = "\xff"}),
-              "Script error 100X: Could not decode stdout for script \"restart_quorbd\" as UTF-8");
+              "Script error 100X: Could not decode stdout for script \"restart_quorbd\" as UTF-8: Invalid bytes");
     EXPECT_EQ(count_uploads(), 1);
 
     client.board.fail("create_pipe", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_MEMORY});
@@ -92,9 +92,9 @@ TEST_F(Scripts, PrintCompressedJson) {
                  text.size());
         return packed.substr(0, size);
     };
-    const std::string text = R"({"z":3.0,"a":["ä"]})";
+    const std::string text = R"({"z":3.0,"a":["ä"],"long":")" + std::string(3'000'000, 'x') + "\"}";
     client.board.set_run(FILE_NAME, {.output = pack(text)});
-    EXPECT_EQ(scripts.run_packed(NAME).dump(), text) << "in its order, and numbers as they were printed";
+    EXPECT_TRUE(scripts.run_packed(NAME).dump() == text) << "in its order, and numbers as they were printed";
 
     const std::string deep = std::string(100'000, '[') + std::string(100'000, ']');
     for (const std::string &output : {std::string(), text, pack("{"), pack(deep), pack(text).substr(0, 10)}) {
