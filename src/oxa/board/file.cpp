@@ -161,15 +161,6 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
     }
 }
 
-// Does one step of a transfer. If it fails, the text says with which file.
-template <class F> static auto attempt(const char *message, const QString &path, F f) {
-    try {
-        return f();
-    } catch (const std::exception &reason) {
-        throw std::runtime_error(QString(message).arg(path, reason.what()).toStdString());
-    }
-}
-
 static void check(const std::optional<QString> &error) {
     if (error)
         throw std::runtime_error(error->toStdString());
@@ -182,7 +173,7 @@ static void check_source(const QFile &file) {
 
 void upload(const QString &source, const File &target, const Progress &progress) {
     QFile file(source);
-    attempt("Could not open source file %1: %2", source, [&] {
+    attempt_file("Could not open source file %1: %2", source, [&] {
         file.open(QIODevice::ReadOnly);
         check_source(file);
     });
@@ -193,17 +184,17 @@ void upload(const QString &source, const File &target, const Progress &progress)
             progress(done + of_block);
     };
     for (;;) {
-        const QByteArray block = attempt("Could not read from source file %1: %2", source, [&] {
+        const QByteArray block = attempt_file("Could not read from source file %1: %2", source, [&] {
             const QByteArray block = file.read(BLOCK);
             check_source(file);
             return block;
         });
         if (block.isEmpty())
             break;
-        attempt("Could not write to target file %1: %2", target_name, [&] { target.write(block, tell_all); });
+        attempt_file("Could not write to target file %1: %2", target_name, [&] { target.write(block, tell_all); });
         done += block.size();
     }
-    attempt("Could not write to target file %1: %2", target_name, [&] { target.check_length(done); });
+    attempt_file("Could not write to target file %1: %2", target_name, [&] { target.check_length(done); });
     tell_all(0);
 }
 
@@ -211,25 +202,25 @@ void download(const File &source, const QString &target, const Progress &progres
     const FileInfo info = source.info();
     const bool is_executable = (info.permissions & 0111) != 0;
     FileReplacement file(target);
-    attempt("Could not open target file %1: %2", target,
-            [&] { check(file.open({}, QFileDevice::Permissions(is_executable ? 0x7755 : 0x6644))); });
+    attempt_file("Could not open target file %1: %2", target,
+                 [&] { check(file.open({}, QFileDevice::Permissions(is_executable ? 0x7755 : 0x6644))); });
     qint64 done = 0;
     const auto tell_all = [&](qint64 of_block) {
         if (progress)
             progress(done + of_block);
     };
     while (done < info.length) {
-        const QByteArray block = attempt("Could not read from source file %1: %2", info.name, [&] {
+        const QByteArray block = attempt_file("Could not read from source file %1: %2", info.name, [&] {
             const qint64 length = std::min(BLOCK, info.length - done);
             const QByteArray block = source.read(length, tell_all);
             if (block.size() < length)
                 throw std::runtime_error("The file has become shorter");
             return block;
         });
-        attempt("Could not write to target file %1: %2", target, [&] { check(file.write(block)); });
+        attempt_file("Could not write to target file %1: %2", target, [&] { check(file.write(block)); });
         done += block.size();
     }
-    attempt("Could not write to target file %1: %2", target, [&] { check(file.commit()); });
+    attempt_file("Could not write to target file %1: %2", target, [&] { check(file.commit()); });
     tell_all(0);
 }
 

@@ -4,13 +4,9 @@
 #include <QPushButton>
 
 #include "oxa/programs/program_wizard.h"
+#include "oxa/programs/transfer.h"
 
 namespace oxa {
-
-struct Upload {
-    QString source; // a file here
-    QString target; // relative to the program's folder "bin"
-};
 
 // The files that come to the board with a program.
 class ProgramPageFiles final : public ProgramPage {

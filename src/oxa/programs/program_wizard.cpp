@@ -14,6 +14,7 @@ ProgramWizard::ProgramWizard(QWidget *parent, const ProgramWizardContext &contex
     resize(700, 700);
     setWizardStyle(QWizard::ModernStyle);
     setOption(QWizard::NoBackButtonOnStartPage);
+    setOption(QWizard::DisabledBackButtonOnLastPage); // it transfers files
 }
 
 QVariant ProgramWizard::get_field(const QString &name) const {
