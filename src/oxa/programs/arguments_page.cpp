@@ -17,7 +17,7 @@ ProgramPageArguments::ProgramPageArguments(const QString &title_prefix)
     setTitle(title_prefix + "Arguments and Environment");
     arguments_ = form_.add_items("Arguments:", new QListWidget, {"arguments", "argument"}, {"<new argument %1>"}, "");
     form_.add_line("line");
-    form_.add_check(show_environment_, "check_show_environment");
+    form_.add_field(show_environment_, "check_show_environment");
 
     auto *environment = new QTreeWidget;
     environment->setHeaderLabels({"Name", "Value"});

@@ -26,7 +26,7 @@ ProgramPageCompiled::ProgramPageCompiled(const Language &language, const QString
             "architecture. If \"Compile From Source\" is enabled then use the name of the executable as it will be "
             "<b>after</b> compilation.");
     form_.add_line("line1");
-    form_.add_check(compile_, "check_compile_from_source");
+    form_.add_field(compile_, "check_compile_from_source");
     const bool is_c = language.api_name == QString("c");
     const QString tools = is_c ? " For compilation it is assumed that a makefile named \"Makefile\" is present in the "
                                  "working directory. Available compilers are &lt;GCC&gt; and &lt;G++&gt;."
@@ -46,7 +46,7 @@ ProgramPageCompiled::ProgramPageCompiled(const Language &language, const QString
 
     advanced_ = new QCheckBox("Show Advanced Options");
     form_.add_line("line2");
-    form_.add_check(advanced_, "check_show_advanced_options");
+    form_.add_field(advanced_, "check_show_advanced_options");
     working_directory_ = make_path_combo({"."});
     options_.widgets =
         form_.add("Working Directory:", "label_working_directory", working_directory_, "combo_working_directory");

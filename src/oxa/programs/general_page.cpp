@@ -50,7 +50,7 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
     };
     require(form_.add("Name:", "label_name", name_, "edit_name"), name_);
     form_.add_help("This is the display name that will be used to refer to the program.", "label_6");
-    form_.add_check(auto_generate_, "check_auto_generate");
+    form_.add_field(auto_generate_, "check_auto_generate");
     identifier_widgets_ = form_.add("Identifier:", "label_identifier", identifier_, "edit_identifier");
     require(identifier_widgets_, identifier_);
     identifier_widgets_.push_back(

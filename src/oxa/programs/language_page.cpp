@@ -110,7 +110,7 @@ void ProgramPageLanguage::add_advanced_options() {
     advanced_ = new QCheckBox("Show Advanced Options");
     working_directory_ = make_path_combo({"."});
     advanced_widgets_ = form_.add_line("line");
-    advanced_widgets_.push_back(form_.add_check(advanced_, "check_show_advanced_options").front());
+    advanced_widgets_.push_back(form_.add_field(advanced_, "check_show_advanced_options").front());
     const Widgets directory =
         form_.add("Working Directory:", "label_working_directory", working_directory_, "combo_working_directory");
     directory_check_ = new FieldCheck(static_cast<QLabel *>(directory.front()),
@@ -125,7 +125,7 @@ void ProgramPageLanguage::add_advanced_options() {
 }
 
 void ProgramPageLanguage::finish_form() {
-    form_.add_help("", "label_spacer");
+    form_.add_spacer();
     connect(advanced_, &QCheckBox::toggled, this, &ProgramPageLanguage::update_ui_state);
     connect(start_mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] {
         update_ui_state();

@@ -1,6 +1,7 @@
 #include "oxa/programs/page_form.h"
 
 #include <QDir>
+#include <QGridLayout>
 #include <QHBoxLayout>
 
 #include "widgets/utilities.h"
@@ -12,34 +13,50 @@ void show_all(const Widgets &widgets, bool shown) {
         widget->setVisible(shown);
 }
 
+PageForm::PageForm(QWidget *page) : layout_(new QGridLayout(page)) {
+    layout_->setColumnStretch(1, 1);
+}
+
 Widgets PageForm::add(const QString &label, const QString &label_name, QWidget *widget, const QString &name) {
     auto *title = new QLabel(label);
     title->setObjectName(label_name);
     title->setBuddy(widget);
     widget->setObjectName(name);
-    layout_->addRow(title, widget);
+    const int row = layout_->rowCount();
+    layout_->addWidget(widget, row, 1);
+    if (!widget->inherits("QAbstractScrollArea")) {
+        layout_->addWidget(title, row, 0);
+        return {title, widget};
+    }
+    layout_->addWidget(title, row, 0, Qt::AlignTop);
+    QSizePolicy policy = widget->sizePolicy();
+    policy.setVerticalStretch(100); // before a spacer
+    widget->setSizePolicy(policy);
     return {title, widget};
 }
 
 Widgets PageForm::add_help(const QString &text, const QString &name) {
     auto *help = new QLabel(text);
-    help->setObjectName(name);
     help->setWordWrap(true);
-    layout_->addRow("", help);
-    return {help};
+    return add_field(help, name);
 }
 
 Widgets PageForm::add_line(const QString &name) {
     QWidget *line = make_line();
     line->setObjectName(name);
-    layout_->addRow(line);
+    layout_->addWidget(line, layout_->rowCount(), 0, 1, 2);
     return {line};
 }
 
-Widgets PageForm::add_check(QWidget *check, const QString &name) {
-    check->setObjectName(name);
-    layout_->addRow("", check);
-    return {check};
+Widgets PageForm::add_field(QWidget *widget, const QString &name) {
+    widget->setObjectName(name);
+    layout_->addWidget(widget, layout_->rowCount(), 1);
+    return {widget};
+}
+
+void PageForm::add_spacer() {
+    add_help("", "label_spacer");
+    layout_->setRowStretch(layout_->rowCount() - 1, 1);
 }
 
 PageForm::Items PageForm::add_items(const QString &label, QAbstractItemView *view,
@@ -51,12 +68,13 @@ PageForm::Items PageForm::add_items(const QString &label, QAbstractItemView *vie
     items.editor = new ItemEditor(view, one, new_item);
     for (QWidget *widget : add_help(help, "label_" + several + "_help"))
         items.widgets.push_back(widget);
-    auto *row = new QHBoxLayout;
-    for (QPushButton *button : items.editor->buttons()) {
+    auto *buttons = new QWidget;
+    auto *row = new QHBoxLayout(buttons);
+    row->setContentsMargins(0, 0, 0, 0);
+    for (QPushButton *button : items.editor->buttons())
         row->addWidget(button);
-        items.widgets.push_back(button);
-    }
-    layout_->addRow("", row);
+    add_field(buttons, "");
+    items.widgets.push_back(buttons);
     return items;
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 
 #include <QComboBox>
-#include <QFormLayout>
 #include <QLabel>
 
 #include "widgets/item_editor.h"
+
+class QGridLayout;
 
 namespace oxa {
 
@@ -15,13 +16,14 @@ void show_all(const Widgets &widgets, bool shown);
 // The rows of a wizard page, or of a pane. Every widget has the name that the user's texts suggest or that is given.
 class PageForm final {
 public:
-    explicit PageForm(QWidget *page) : layout_(new QFormLayout(page)) {}
+    explicit PageForm(QWidget *page);
 
     // Each returns what belongs together, to be shown and hidden.
     Widgets add(const QString &label, const QString &label_name, QWidget *widget, const QString &name);
     Widgets add_help(const QString &text, const QString &name);
     Widgets add_line(const QString &name);
-    Widgets add_check(QWidget *check, const QString &name);
+    Widgets add_field(QWidget *widget, const QString &name); // without a label, such as a check box
+    void add_spacer();                                       // the last row, where none is a list
     // The view with its label, help and buttons. names: "options" and "option" give list_options and button_add_option.
     struct Items {
         ItemEditor *editor;
@@ -31,7 +33,7 @@ public:
                     const QStringList &new_item, const QString &help);
 
 private:
-    QFormLayout *const layout_;
+    QGridLayout *const layout_;
 };
 
 // For files and folders of the program: the user chooses one or types it.

@@ -1,6 +1,8 @@
 #include "oxa/programs/program_wizard.h"
 
 #include <QDateTime>
+#include <QEvent>
+#include <QLayout>
 
 #include "core/job.h"
 #include "plugin_system/main_window_services.h"
@@ -33,6 +35,16 @@ QVariant ProgramWizard::get_field(const QString &name) const {
 
 const Language *ProgramWizard::language() const {
     return find_language(get_field("language").toInt());
+}
+
+// A wizard doesn't grow by itself when a page shows more, and would cut its texts.
+bool ProgramPage::event(QEvent *event) {
+    if (event->type() == QEvent::LayoutRequest && wizard() && isVisible()) {
+        const int missing = layout()->minimumHeightForWidth(width()) - height();
+        if (missing > 0)
+            wizard()->resize(wizard()->width(), wizard()->height() + missing);
+    }
+    return QWizardPage::event(event);
 }
 
 void ProgramPage::set_formatted_sub_title(QString text) {

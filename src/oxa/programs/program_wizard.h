@@ -71,6 +71,8 @@ public:
     virtual std::vector<ProgramChange> changes() const { return {}; }
 
 protected:
+    bool event(QEvent *event) override;
+
     ProgramWizard &program_wizard() const { return *qobject_cast<ProgramWizard *>(wizard()); }
     QVariant get_field(const QString &name) const { return program_wizard().get_field(name); }
     const std::optional<KnownProgram> &edited() const { return program_wizard().program; }

@@ -38,7 +38,7 @@ ProgramPageSchedule::ProgramPageSchedule(const QString &title_prefix)
     add_help(ONCE, "once", "The program will be started once directly after its upload finished.");
 
     continue_widgets_ = form_.add_line("line");
-    continue_widgets_.push_back(form_.add_check(continue_after_error_, "check_continue_after_error").front());
+    continue_widgets_.push_back(form_.add_field(continue_after_error_, "check_continue_after_error").front());
     continue_widgets_.push_back(form_
                                     .add_help("If enabled then the scheduler ignores errors and continues to start the "
                                               "program automatically regardless "
@@ -47,6 +47,8 @@ ProgramPageSchedule::ProgramPageSchedule(const QString &title_prefix)
                                               "again if the last program run exited normally.",
                                               "label_continue_after_error_help")
                                     .front());
+
+    form_.add_spacer();
 
     fields_check_ = new FieldCheck(static_cast<QLabel *>(fields_widgets_.front()), [this] {
         static const QRegularExpression FIELDS(R"(\A *(@\S+|\S+ +\S+ +\S+ +\S+ +\S+) *\z)");

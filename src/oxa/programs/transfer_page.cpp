@@ -128,11 +128,11 @@ ProgramPageTransfer::ProgramPageTransfer(const TransferDirection &direction, con
     form_.add("Progress:", "label", total_, "progress_total");
     step_ = static_cast<QLabel *>(form_.add_help("Waiting for start...", "label_current_step").front());
     step_->setTextFormat(Qt::PlainText);
-    form_.add_check(file_, "progress_file");
+    form_.add_field(file_, "progress_file");
     form_.add("Log:", "label_4", log_, "edit_log");
     add_conflict_rows();
     form_.add_line("line2");
-    form_.add_check(start_, "button_start_" + QString(direction.verb).toLower());
+    form_.add_field(start_, "button_start_" + QString(direction.verb).toLower());
     file_->hide();
     show_all(conflict_widgets_, false);
     connect(start_, &QPushButton::clicked, this, [this] {
@@ -161,7 +161,7 @@ void ProgramPageTransfer::add_conflict_rows() {
         ->setPixmap(load_pixmap("warning-icon-44.png"));
     add(form_.add("Existing File:", "label_existing_file", existing_ = new QLabel, "label_existing_stats"));
     add(form_.add("New File:", "label_new_file", added_ = new QLabel, "label_new_stats"));
-    add(form_.add_check(rename_new_file_ = new QCheckBox("Rename New File"), "check_rename_new_file"));
+    add(form_.add_field(rename_new_file_ = new QCheckBox("Rename New File"), "check_rename_new_file"));
 
     new_name_ = new QLineEdit;
     new_name_->setObjectName("edit_new_name");
@@ -186,10 +186,10 @@ void ProgramPageTransfer::add_conflict_rows() {
                       on_windows);
     add(rename_widgets_);
 
-    add(form_.add_check(remember_ = new QCheckBox("Remember Decision"), "check_remember_decision"));
+    add(form_.add_field(remember_ = new QCheckBox("Remember Decision"), "check_remember_decision"));
     replace_ = add_button("Replace", Decision::replace);
     rename_ = add_button("Rename", Decision::rename);
-    add(form_.add_check(side_by_side({replace_, rename_, add_button("Skip", Decision::skip)}), ""));
+    add(form_.add_field(side_by_side({replace_, rename_, add_button("Skip", Decision::skip)}), ""));
 
     connect(rename_new_file_, &QCheckBox::toggled, this, &ProgramPageTransfer::update_conflict);
     connect(new_name_, &QLineEdit::textChanged, this, &ProgramPageTransfer::check_new_name);
