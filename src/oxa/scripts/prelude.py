@@ -1,6 +1,8 @@
 # What the other scripts share. Each gets a copy of this in the place of its line "from prelude import *".
 
 import json
+import os
+import subprocess
 import sys
 import zlib
 
@@ -13,3 +15,31 @@ def fail(code, message):
 def print_packed(value):
     text = json.dumps(value, separators=(',', ':'))
     getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))
+
+
+def get_image_version():
+    with open('/etc/qn_image_version') as version_file:
+        return tuple(int(part) for part in version_file.read().split()[0].split('.'))
+
+
+def run(*command):
+    return subprocess.call(list(command))
+
+
+def get_output(*command):
+    process = subprocess.Popen(list(command), stdout=subprocess.PIPE, stderr=subprocess.PIPE)
+    return process.communicate()[0].decode('utf-8', 'replace')
+
+
+# The file has its mode before the first byte is in it, and is replaced as a whole.
+def write_file(path, text, mode=0o644):
+    new_path = path + '.new'
+    if os.path.lexists(new_path):
+        os.remove(new_path)
+    descriptor = os.open(new_path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, mode)
+    with os.fdopen(descriptor, 'wb') as new_file:
+        os.fchmod(new_file.fileno(), mode)
+        new_file.write(text.encode('utf-8'))
+        new_file.flush()
+        os.fsync(new_file.fileno())
+    os.rename(new_path, path)

@@ -1,12 +1,203 @@
 #include "oxa/settings/quorbd.h"
 
+#include <QComboBox>
+#include <QFormLayout>
+#include <QHostAddress>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+#include "core/job.h"
+#include "core/latin1.h"
+#include "oxa/board/file.h"
+#include "plugin_system/main_window_services.h"
+#include "widgets/address_edit.h"
+
 namespace oxa {
 
+namespace {
+
+const QString TITLE = "Settings | Quorb Daemon", PATH = "/etc/quorbd.conf", SAVE = "Save and Restart Quorb Daemon";
+const QStringList LED_TRIGGERS{"cpu", "gpio", "heartbeat", "mmc", "off", "on"};
+
+QSpinBox *make_spin(const QString &name, int minimum, int maximum, const QString &suffix = {}) {
+    auto *spin = new QSpinBox;
+    spin->setObjectName(name);
+    spin->setRange(minimum, maximum);
+    spin->setSuffix(suffix);
+    return spin;
+}
+
+QComboBox *make_choice(const QString &name, const QStringList &items) {
+    auto *combo = new QComboBox;
+    combo->setObjectName(name);
+    combo->addItems(items);
+    return combo;
+}
+
+} // namespace
+
 OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services) {}
+    : SettingsPage(board, services),
+      secret_(new QLineEdit),
+      button_refresh_(new QPushButton("Refresh")),
+      button_save_(new QPushButton(SAVE)) {
+    auto *address = new IpEdit;
+    const QList<QSpinBox *> boxes = address->findChildren<QSpinBox *>();
+    for (int i = 0; i < boxes.size(); ++i)
+        boxes[i]->setObjectName(QString("sbox_quorbd_la_ip%1").arg(i + 1));
+    auto *port = make_spin("sbox_quorbd_lp", 0, 65535), *websocket_port = make_spin("sbox_quorbd_lwsp", 0, 65535);
+    auto *spi_delay = make_spin("sbox_quorbd_spi_dly", 50, 2000000, " microseconds");
+    auto *rs485_delay = make_spin("sbox_quorbd_rs485_dly", 50, 2000000, " microseconds");
+    auto *log_level = make_choice("cbox_quorbd_ll", {"Error", "Warn", "Info", "Debug"});
+    auto *green = make_choice("cbox_quorbd_gt", LED_TRIGGERS), *red = make_choice("cbox_quorbd_rt", LED_TRIGGERS);
+    secret_->setObjectName("ledit_quorbd_secret");
+    secret_->setEchoMode(QLineEdit::Password);
+    button_refresh_->setObjectName("pbutton_quorbd_refresh");
+    button_save_->setObjectName("pbutton_quorbd_save");
+    button_save_->setEnabled(false);
 
-void OXATabSettingsQuorbd::tab_on_focus() {}
+    auto *form = new QFormLayout(this);
+    form->addRow("Listen Address:", address);
+    form->addRow("Port:", port);
+    form->addRow("WebSocket Port:", websocket_port);
+    form->addRow("Authentication Secret:", secret_);
+    form->addRow("Log Level:", log_level);
+    form->addRow("SPI Poll Delay:", spi_delay);
+    form->addRow("RS485 Poll Delay:", rs485_delay);
+    form->addRow("Red LED Trigger:", red);
+    form->addRow("Green LED Trigger:", green);
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(button_refresh_);
+    buttons->addWidget(button_save_);
+    form->addRow("", buttons);
 
-void OXATabSettingsQuorbd::tab_off_focus() {}
+    // In this order they are added to a file that lacks them.
+    add_address("listen.address", "0.0.0.0", address);
+    add_spin("listen.plain_port", "4223", port);
+    add_spin("listen.websocket_port", "0", websocket_port);
+    fields_.push_back({"authentication.secret", "", [this](const QString &secret) { secret_->setText(secret); },
+                       [this] { return secret_->text(); }});
+    connect(secret_, &QLineEdit::textChanged, this, &OXATabSettingsQuorbd::quorbd_settings_changed);
+    add_choice("log.level", "info", log_level);
+    add_choice("led_trigger.green", "heartbeat", green);
+    add_choice("led_trigger.red", "off", red);
+    add_spin("poll_delay.spi", "50", spi_delay);
+    add_spin("poll_delay.rs485", "4000", rs485_delay);
+
+    connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::refresh);
+    connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::save);
+}
+
+void OXATabSettingsQuorbd::add_spin(const QString &key, const QString &fallback, QSpinBox *spin) {
+    fields_.push_back({key, fallback, [spin](const QString &text) { spin->setValue(text.toInt()); },
+                       [spin] { return QString::number(spin->value()); }});
+    connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, &OXATabSettingsQuorbd::quorbd_settings_changed);
+}
+
+// A word that stands for no item leaves the choice as it is.
+void OXATabSettingsQuorbd::add_choice(const QString &key, const QString &fallback, QComboBox *combo) {
+    const auto show = [combo](const QString &word) {
+        if (const int index = combo->findText(word, Qt::MatchFixedString); index >= 0)
+            combo->setCurrentIndex(index);
+    };
+    fields_.push_back({key, fallback, show, [combo] { return combo->currentText().toLower(); }});
+    connect(combo, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            &OXATabSettingsQuorbd::quorbd_settings_changed);
+}
+
+// A host name, or an address of another sort, can't be shown here and stays as it is.
+void OXATabSettingsQuorbd::add_address(const QString &key, const QString &fallback, IpEdit *edit) {
+    const auto foreign = std::make_shared<QString>();
+    const auto show = [edit, foreign](const QString &text) {
+        const QStringList parts = text.split('.');
+        const bool is_address = parts.size() == 4 && QHostAddress(text).protocol() == QAbstractSocket::IPv4Protocol;
+        *foreign = is_address ? QString() : text;
+        edit->setEnabled(is_address);
+        edit->setToolTip(foreign->toHtmlEscaped());
+        if (is_address)
+            edit->set_address({uint8_t(parts[0].toInt()), uint8_t(parts[1].toInt()), uint8_t(parts[2].toInt()),
+                               uint8_t(parts[3].toInt())});
+    };
+    const auto value = [edit, foreign] {
+        const auto [a, b, c, d] = edit->address();
+        return foreign->isEmpty() ? QString("%1.%2.%3.%4").arg(a).arg(b).arg(c).arg(d) : *foreign;
+    };
+    fields_.push_back({key, fallback, show, value});
+    for (QSpinBox *box : edit->findChildren<QSpinBox *>())
+        connect(box, qOverload<int>(&QSpinBox::valueChanged), this, &OXATabSettingsQuorbd::quorbd_settings_changed);
+}
+
+void OXATabSettingsQuorbd::quorbd_settings_changed() {
+    if (!filling_)
+        button_save_->setEnabled(config_.has_value());
+}
+
+void OXATabSettingsQuorbd::refresh() {
+    button_refresh_->setEnabled(false);
+    button_refresh_->setText("Refreshing...");
+    const auto end = [this] {
+        button_refresh_->setEnabled(true);
+        button_refresh_->setText("Refresh");
+        button_save_->setEnabled(false);
+    };
+    run_job(
+        this, [session = board.session] { return KeyValues::parse(read_text_file(session, PATH)); },
+        [this, end](const std::optional<KeyValues> &config) {
+            if (config) {
+                config_ = config;
+                update_quorbd_widget_data();
+            }
+            end();
+        },
+        [end](const Failure &failure) {
+            const auto error = failure_as<TextFileError>(failure);
+            show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
+                                                                         : "Error reading quorbd config file.");
+            end();
+        });
+}
+
+void OXATabSettingsQuorbd::update_quorbd_widget_data() {
+    filling_ = true;
+    for (const Field &field : fields_)
+        field.show(config_->value(field.key, field.fallback));
+    filling_ = false;
+}
+
+void OXATabSettingsQuorbd::save() {
+    // The protocol takes no other secrets: the board would lock everybody out.
+    try {
+        ascii(secret_->text(), "Authentication Secret");
+    } catch (const std::invalid_argument &error) {
+        return show_error(TITLE, error.what());
+    }
+    KeyValues config = *config_;
+    for (const Field &field : fields_)
+        config.set(field.key, field.value());
+
+    lock_ = std::make_unique<MainWindowLock>();
+    run_job(
+        this,
+        [session = board.session, text = config.to_text()] {
+            const File file = File::create(session, PATH, 0500);
+            try {
+                file.write(text.toUtf8());
+            } catch (const std::exception &) {
+                throw std::runtime_error("Error writing quorbd config file.");
+            }
+        },
+        [this, config] {
+            lock_ = nullptr;
+            config_ = config;
+            show_information(TITLE, "Saved configuration successfully, will now restart Quorb Daemon.");
+            run_job(
+                this, [scripts = board.scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
+        },
+        [this](const Failure &failure) {
+            lock_ = nullptr;
+            show_error(TITLE, failure_as<BoardError>(failure) ? "Error opening quorbd config file." : failure.text());
+        });
+}
 
 } // namespace oxa

@@ -1,10 +1,15 @@
 #pragma once
 
+#include <array>
+
 #include "oxa/settings/settings_page.h"
+
+class QCheckBox;
+class QPushButton;
 
 namespace oxa {
 
-// The board's optional services.
+// The board's optional services. They change with a restart of the board.
 class OXATabSettingsServices final : public SettingsPage {
     Q_OBJECT
 
@@ -12,7 +17,16 @@ public:
     OXATabSettingsServices(const BoardContext &board, const ServiceState &services);
 
     void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_off_focus() override {}
+
+private:
+    void enable_supported();
+    void save();
+    void reboot();
+
+    std::array<QCheckBox *, 8> switches_;
+    QPushButton *const button_save_;
+    std::unique_ptr<MainWindowLock> lock_;
 };
 
 } // namespace oxa
