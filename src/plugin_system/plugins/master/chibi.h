@@ -1,14 +1,12 @@
 #pragma once
 
+#include "plugin_system/plugins/master/bus.h"
 #include "plugin_system/plugins/master/extension_page.h"
 
-class QComboBox;
 class QLabel;
 class QSpinBox;
 
 namespace master {
-
-class SlaveListEdit;
 
 // Settings of the short-range radio, whose master and slaves know each other by their addresses.
 class Chibi final : public ExtensionPage {

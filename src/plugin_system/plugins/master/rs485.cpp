@@ -1,11 +1,7 @@
 #include "rs485.h"
 
-#include <algorithm>
-
 #include <QLabel>
 
-#include "core/numbers.h"
-#include "plugin_system/plugins/master/bus.h"
 #include "widgets/controls.h"
 
 namespace master {
@@ -17,37 +13,16 @@ struct Bus {
     SlaveList slaves;
 };
 
-QSpinBox *make_number_edit(int minimum, int maximum) {
-    auto *number = new QSpinBox;
-    number->setRange(minimum, maximum);
-    return number;
-}
-
 } // namespace
 
 RS485::RS485(PluginBase &tab, const QuorbMaster &master)
-    : ExtensionPage(tab, master, "Save RS485 Configuration"),
-      role_(add_row(this, "Type:", make_role_selector())),
-      speed_(add_row(this, "Speed (baud):", make_number_edit(9000, 2000000))),
-      parity_(add_row(this, "Parity:", new QComboBox)),
-      stop_bits_(add_row(this, "Stop Bits:", make_number_edit(1, 2))),
-      address_(add_row(this, "Address:", make_number_edit(1, 255))),
-      slaves_(add_row(this, "Slave Addresses:",
-                      new SlaveListEdit("As comma separated list, e.g. \"5\" (one slave with address 5) or \"1,2,42\" "
-                                        "(three slaves with addresses 1, 2 and 42)."))) {
+    : ExtensionPage(tab, master, "Save RS485 Configuration"), fields_(this) {
     form_layout(this)->addRow(save_button);
     crc_errors_ = add_row(this, "CRC Errors:", new QLabel("?"));
-    speed_->setValue(2000000);
-    parity_->addItem("None", int(QuorbMaster::RS485_PARITY_NONE));
-    parity_->addItem("Even", int(QuorbMaster::RS485_PARITY_EVEN));
-    parity_->addItem("Odd", int(QuorbMaster::RS485_PARITY_ODD));
-    show_row_of_role(role_, address_, slaves_);
 
     read_settings([master] { return master.get_rs485_configuration(); },
                   [this](const QuorbMaster::RS485Configuration &configuration) {
-                      speed_->setValue(int(std::min<std::uint32_t>(configuration.speed, speed_->maximum())));
-                      parity_->setCurrentIndex(std::max(0, parity_->findData(int(configuration.parity))));
-                      stop_bits_->setValue(configuration.stopbits);
+                      fields_.show_line(configuration.speed, configuration.parity, configuration.stopbits);
                   });
     read_settings(
         [master] {
@@ -55,9 +30,8 @@ RS485::RS485(PluginBase &tab, const QuorbMaster &master)
             return Bus{address, read_slaves(master, &QuorbMaster::get_rs485_slave_address)};
         },
         [this](const Bus &bus) {
-            slaves_->set_slaves(bus.slaves);
-            address_->setValue(bus.address);
-            role_->setCurrentIndex(bus.address == 0 ? MASTER : SLAVE);
+            fields_.slaves->set_slaves(bus.slaves);
+            fields_.show_address(bus.address);
             if (bus.address == 0)
                 find_slaves(this->tab);
         });
@@ -69,12 +43,12 @@ RS485::RS485(PluginBase &tab, const QuorbMaster &master)
 
 std::function<SaveResult()> RS485::prepare_save() {
     const QuorbMaster::RS485Configuration configuration{
-        std::uint32_t(speed_->value()), char(parity_->currentData().toInt()), std::uint8_t(stop_bits_->value())};
+        std::uint32_t(fields_.speed->value()), fields_.selected_parity(), std::uint8_t(fields_.stop_bits->value())};
     Bus bus{};
-    if (role_->currentIndex() == MASTER)
-        bus.slaves = slaves_->slaves();
+    if (fields_.role->currentIndex() == MASTER)
+        bus.slaves = fields_.slaves->slaves();
     else
-        bus.address = std::uint8_t(address_->value());
+        bus.address = std::uint8_t(fields_.address->value());
 
     return [master = master, configuration, bus] {
         master.set_rs485_configuration(configuration.speed, configuration.parity, configuration.stopbits);

@@ -1,14 +1,11 @@
 #pragma once
 
+#include "plugin_system/plugins/master/bus.h"
 #include "plugin_system/plugins/master/extension_page.h"
 
-class QComboBox;
 class QLabel;
-class QSpinBox;
 
 namespace master {
-
-class SlaveListEdit;
 
 // Settings of the RS485 bus, whose master has the address 0.
 class RS485 final : public ExtensionPage {
@@ -18,11 +15,7 @@ public:
 private:
     std::function<SaveResult()> prepare_save() override;
 
-    QComboBox *role_;
-    QSpinBox *speed_;
-    QComboBox *parity_;
-    QSpinBox *stop_bits_, *address_;
-    SlaveListEdit *slaves_;
+    const RS485Fields fields_;
     QLabel *crc_errors_;
 };
 
