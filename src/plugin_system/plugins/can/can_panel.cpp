@@ -3,13 +3,11 @@
 #include <QDir>
 #include <QGridLayout>
 #include <QHeaderView>
-#include <QSaveFile>
 #include <QTableView>
 
-#include "core/file_writing.h"
-#include "core/job.h"
 #include "core/resources.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/save_text.h"
 #include "widgets/digit_validators.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/follow_end.h"
@@ -91,23 +89,13 @@ QLayout *CANPanel::make_history_buttons() {
 }
 
 void CANPanel::save_history() {
-    static const QString TITLE = "Save History Error";
     const QPointer<CANPanel> self = this;
     const QString path = get_save_file_name(get_main_window()->widget(), "Save History", history_path_);
     if (path.isEmpty() || !self)
         return;
     history_path_ = path;
-    if (QSaveFile file(path); !file.open(QIODevice::WriteOnly)) // changes nothing yet
-        return show_error(TITLE, QString("Could not open %1 for writing:\n\n%2").arg(path, file.errorString()));
-
     save_history_->setEnabled(false);
-    run_job(
-        this, [path, make_text = history_->text_maker()] { return replace_file(path, make_text(), QIODevice::Text); },
-        [this, path](const std::optional<QString> &error) {
-            save_history_->setEnabled(true);
-            if (error)
-                show_error(TITLE, QString("Could not write to %1:\n\n%2").arg(path, *error));
-        });
+    save_text(this, path, history_->text_maker(), "Save History Error", [this] { save_history_->setEnabled(true); });
 }
 
 void CANPanel::FrameForm::follow_type(const std::function<void(int)> &adapt) const {
