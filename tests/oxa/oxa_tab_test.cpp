@@ -1,33 +1,13 @@
-#include "bindings/quorb_oxa.h"
-#include "simulator/oxa/board.h"
-#include "tests/support/print_qt.h"
-#include "tests/support/tab_bench.h"
+#include "tests/oxa/oxa_tab.h"
 
-#include <gtest/gtest.h>
-
-using simulated_oxa::Board;
-
-namespace {
-
-struct OxaTab : testing::Test {
-    PluginBase *open() {
-        PluginBase *tab = bench.open("oxa");
-        EXPECT_TRUE(bench.wait_for([&] { return tab->findChild<QTabWidget *>("tab_widget")->isVisible(); }));
-        return tab;
-    }
-
-    TabBench bench;
-    Board &board = Board::of(bench.simulator.plug<QuorbOXA>("oxa"));
-};
-
-} // namespace
+using simulated_oxa::CannedRun;
 
 TEST_F(OxaTab, KnowsImageExtensionsAndSoftwareOfTheBoard) {
     board.write_file("/etc/qn_image_version", "1.14 (full)\n");
     board.write_file("/tmp/extension_position_1.conf", "type = 4\nmac = 40:D8:55:02:A1:00\n");
     board.set_run("update_qn_software_get_installed_versions.py",
                   {.output = R"({"bindings": {"python": "2.1.30", "c": "2.1.33"}, "quorbv": "2.4.19"})"});
-    PluginBase *tab = open();
+    open();
     const auto info = std::dynamic_pointer_cast<QuorbOXAInfo>(tab->device_info());
     ASSERT_TRUE(bench.wait_for([&] { return info->bindings_infos->size() == 2; }));
     EXPECT_EQ(info->firmware_version_installed, (Version{1, 14, 0}));
@@ -39,10 +19,67 @@ TEST_F(OxaTab, KnowsImageExtensionsAndSoftwareOfTheBoard) {
 
 TEST_F(OxaTab, SaysWhatIsWrongWithTheImage) {
     board.write_file("/etc/qn_image_version", "1.14");
-    PluginBase *tab = bench.open("oxa");
-    const auto *label = tab->findChild<QLabel *>("label_discovering");
+    tab = bench.open("oxa");
+    const auto *label = find<QLabel>("label_discovering");
     EXPECT_TRUE(bench.wait_for([&] { return label->text() == "Error: Could not parse Image Version: 1.14"; }));
-    EXPECT_FALSE(tab->findChild<QTabWidget *>("tab_widget")->isVisible());
+    EXPECT_FALSE(find<QTabWidget>("tab_widget")->isVisible());
+}
+
+TEST_F(OxaTab, OffersTheUpdateThatComesFirst) {
+    const Version none{0, 0, 0}, old{1, 13, 0}, first{1, 14, 0}, latest{1, 16, 0};
+    const Version outdated{2, 0, 0}, current{2, 1, 0};
+    const struct {
+        Version image, viewer, bindings;
+        QString button, tool_tip; // empty if nothing is offered
+    } CASES[] = {
+        {latest, current, current, "", ""},
+        {none, none, current, "", ""}, // not known yet
+        {old, current, current, "Update Image for OXA Quorb", "Image Update for OXA Quorb available"},
+        {old, outdated, outdated, "Update Image for OXA Quorb", "Image Update for OXA Quorb available"},
+        {first, current, current, "Update Image for OXA Quorb", "Image Update for OXA Quorb available"},
+        {first, outdated, outdated, "Update Bindings and Quorb Viewer for OXA Quorb",
+         "Binding and Quorb Viewer Updates for OXA Quorb available"},
+        {latest, current, outdated, "Update Bindings for OXA Quorb", "Binding Updates for OXA Quorb available"},
+        {latest, outdated, current, "Update Quorb Viewer for OXA Quorb", "Quorb Viewer Update for OXA Quorb available"},
+    };
+    board.set_run("update_qn_software_get_installed_versions.py",
+                  {.output = R"({"bindings": {"python": "2.1.0"}, "quorbv": "2.1.0"})"});
+    open();
+    const auto info = std::dynamic_pointer_cast<QuorbOXAInfo>(tab->device_info());
+    ASSERT_TRUE(bench.wait_for([&] { return info->bindings_infos->size() == 1; }));
+    QPushButton button;
+    tab->info_bar.button_update = &button;
+    for (const auto &[image, viewer, bindings, text, tool_tip] : CASES) {
+        SCOPED_TRACE((text + get_version_string(image)).toStdString());
+        info->firmware_version_installed = image;
+        info->firmware_version_latest = latest;
+        const auto quorbv = info->quorbv_info.get();
+        quorbv->firmware_version_installed = viewer;
+        quorbv->firmware_version_latest = current;
+        info->bindings_infos->front()->firmware_version_installed = bindings;
+        info->bindings_infos->front()->firmware_version_latest = current;
+        info->mark_as_changed();
+        inventory().sync();
+        EXPECT_EQ(button.isVisibleTo(nullptr), !text.isEmpty());
+        if (!text.isEmpty())
+            EXPECT_EQ(button.text(), text);
+        const QWidget *marker = bench.tabs.tabBar()->tabButton(bench.tabs.currentIndex(), QTabBar::RightSide);
+        EXPECT_EQ(marker ? marker->toolTip() : QString(), tool_tip);
+    }
+}
+
+// When the board restarts, its tab vanishes, whatever it does at the moment.
+TEST_F(OxaTab, VanishesWhileItIsBusy) {
+    board.set_run("overview.py", {.ends = CannedRun::Ends::when_killed});
+    board.write_file("/var/log/quorbd.log", std::string(1 << 20, 'a'));
+    board.set_read_pause(std::chrono::milliseconds(20));
+    open();
+    ASSERT_TRUE(board.wait_for([&] { return !board.calls("spawn_process").empty(); }));
+    pages->setCurrentWidget(find<QWidget>("tab_importexport"));
+    find<QWidget>("tab_systemlogs")->findChild<QPushButton *>("button_refresh")->click();
+    ASSERT_TRUE(board.wait_for([&] { return board.calls("read_file_async").size() > 20; }));
+    bench.close("oxa");
+    EXPECT_TRUE(board.wait_for([&] { return board.sessions() == 0 && board.references() == 0; }));
 }
 
 TEST_F(OxaTab, LeavesNothingBehindOnTheBoard) {

@@ -5,7 +5,11 @@
 #include "oxa/board/config_text.h"
 #include "oxa/oxa_tab.h"
 
+class QLabel;
+
 namespace oxa {
+
+class ExtensionPage;
 
 // The extensions that are plugged onto the board, and their settings.
 class OXATabExtension final : public OXATab {
@@ -21,6 +25,12 @@ public:
 
     void tab_on_focus() override;
     void tab_off_focus() override;
+
+private:
+    QLabel *const label_status_;
+    QTabWidget *const pages_;
+    std::array<ExtensionPage *, 2> page_of_{}; // by the extension's position
+    bool focused_ = false;
 };
 
 } // namespace oxa
