@@ -4,6 +4,7 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
+#include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
 #include "core/inventory.h"
 #include "core/job.h"
@@ -139,21 +140,18 @@ void OXA::session_opened(const Session &session) {
     });
     board_.reset(new BoardContext{*this, session});
     build_pages();
+    queue([&ipcon = connection()] { ipcon.enumerate(); }, Ignore{}, OnFailure::ignore);
     query_image_version();
 }
 
 void OXA::build_pages() {
-    const auto add = [this](OXATab *page, const QString &title) {
-        page->setObjectName("tab_" + QString(title).remove('/').toLower());
-        pages_->addTab(page, title);
-    };
-    add(new OXATabOverview(*board_), "Overview");
-    add(new OXATabSettings(*board_), "Settings");
-    add(new OXATabProgram(*board_), "Program");
-    add(new OXATabConsole(*board_), "Console");
-    add(new OXATabVersions(*board_), "Versions");
-    add(extension_page_ = new OXATabExtension(*board_), "Extension");
-    add(new OXATabImportExport(*board_), "Import/Export");
+    focus_->add_page(new OXATabOverview(*board_), "Overview");
+    focus_->add_page(new OXATabSettings(*board_), "Settings");
+    focus_->add_page(new OXATabProgram(*board_), "Program");
+    focus_->add_page(new OXATabConsole(*board_), "Console");
+    focus_->add_page(new OXATabVersions(*board_), "Versions");
+    focus_->add_page(extension_page_ = new OXATabExtension(*board_), "Extension");
+    focus_->add_page(new OXATabImportExport(*board_), "Import/Export");
 }
 
 void OXA::show_fatal_error(const QString &title, const Failure &failure) {

@@ -6,6 +6,11 @@ FocusRouter::FocusRouter(QTabWidget *pages) : QObject(pages), pages_(pages) {
     connect(pages, &QTabWidget::currentChanged, this, &FocusRouter::update);
 }
 
+void FocusRouter::add_page(OXATab *page, const QString &title) {
+    page->setObjectName("tab_" + QString(title).remove('/').remove(' ').toLower());
+    pages_->addTab(page, title);
+}
+
 void FocusRouter::set_focus(bool focused) {
     focused_ = focused;
     update();

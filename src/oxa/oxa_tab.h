@@ -41,6 +41,7 @@ class FocusRouter final : public QObject {
 public:
     explicit FocusRouter(QTabWidget *pages);
 
+    void add_page(OXATab *page, const QString &title);
     void set_focus(bool focused);
 
 private:

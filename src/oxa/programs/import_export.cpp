@@ -1,11 +1,18 @@
 #include "oxa/programs/import_export.h"
 
+#include <QVBoxLayout>
+
+#include "oxa/status/system_logs.h"
+
 namespace oxa {
 
-OXATabImportExport::OXATabImportExport(const BoardContext &board) : OXATab(board) {}
-
-void OXATabImportExport::tab_on_focus() {}
-
-void OXATabImportExport::tab_off_focus() {}
+OXATabImportExport::OXATabImportExport(const BoardContext &board)
+    : OXATab(board), pages_(new QTabWidget), focus_(new FocusRouter(pages_)) {
+    pages_->setObjectName("tab_widget");
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(pages_);
+    focus_->add_page(new OXATabImportExportSystemLogs(board), "System Logs");
+}
 
 } // namespace oxa

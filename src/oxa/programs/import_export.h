@@ -11,8 +11,12 @@ class OXATabImportExport final : public OXATab {
 public:
     explicit OXATabImportExport(const BoardContext &board);
 
-    void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_on_focus() override { focus_->set_focus(true); }
+    void tab_off_focus() override { focus_->set_focus(false); }
+
+private:
+    QTabWidget *const pages_;
+    FocusRouter *const focus_;
 };
 
 } // namespace oxa
