@@ -23,26 +23,25 @@ namespace {
 
 constexpr int TICK_MS = 500, TICKS = 6; // between two looks at the board
 constexpr int CPU_COLUMN = 3, MEMORY_COLUMN = 4;
-constexpr int USAGE_ROLE = Qt::UserRole; // in tenths of a percent
+constexpr int NUMBER_ROLE = Qt::UserRole; // what a usage or a rate is sorted by
 const QString COLLECTING = "Collecting data...";
 
-// Usages are sorted by their numbers, all else by its text.
 class ProcessesProxyModel final : public QSortFilterProxyModel {
 public:
     using QSortFilterProxyModel::QSortFilterProxyModel;
 
 private:
     bool lessThan(const QModelIndex &left, const QModelIndex &right) const override {
-        const QVariant left_usage = left.data(USAGE_ROLE), right_usage = right.data(USAGE_ROLE);
-        if (left_usage.isValid() && right_usage.isValid())
-            return left_usage.toInt() < right_usage.toInt();
+        const QVariant left_number = left.data(NUMBER_ROLE), right_number = right.data(NUMBER_ROLE);
+        if (left_number.isValid() && right_number.isValid())
+            return left_number.toDouble() < right_number.toDouble();
         return QSortFilterProxyModel::lessThan(left, right);
     }
 };
 
-QStandardItem *make_usage_item(int tenths) {
-    auto *item = new QStandardItem(fixed(tenths / 10.0, 1) + '%');
-    item->setData(tenths, USAGE_ROLE);
+QStandardItem *make_number_item(double number, const QString &unit) {
+    auto *item = new QStandardItem(fixed(number, 1) + unit);
+    item->setData(number, NUMBER_ROLE);
     return item;
 }
 
@@ -159,6 +158,7 @@ QTreeView *OXATabOverview::add_table(QStandardItemModel *model, const QString &n
     auto *table = new QTreeView;
     table->setObjectName(name);
     table->setModel(proxy);
+    table->setMinimumHeight(60); // in a small window they scroll, not the whole tab
     table->setRootIsDecorated(false);
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
     table->setSelectionMode(QAbstractItemView::NoSelection);
@@ -214,7 +214,9 @@ void OXATabOverview::collect(const QStringList &arguments) {
                 return;
             next();
             label_error_->setText("<b>Error:</b> " + failure.text().toHtmlEscaped());
-            label_error_->show();
+            // Unreadable output is no error of the script. The next one may be readable.
+            label_error_->setVisible(failure.is_error() || failure_as<BoardError>(failure) ||
+                                     failure_as<ScriptError>(failure));
         });
 }
 
@@ -243,12 +245,16 @@ void OXATabOverview::show_interfaces(const nlohmann::ordered_json &interfaces) {
     for (const auto &[key, counters] : interfaces.items()) {
         const QString name = QString::fromStdString(key);
         const Traffic total = traffic[name] = {counters.at(0), counters.at(1)};
-        QString download = COLLECTING, upload = COLLECTING;
-        if (const auto before = traffic_.find(name); before != traffic_.end()) {
-            download = fixed((total.received - before->second.received) / seconds / 1024, 1) + " KiB/s";
-            upload = fixed((total.sent - before->second.sent) / seconds / 1024, 1) + " KiB/s";
-        }
-        interfaces_.appendRow({new QStandardItem(name), new QStandardItem(download), new QStandardItem(upload)});
+        const auto before = traffic_.find(name);
+        const auto make_rate_item = [&](double bytes_before, double bytes) {
+            return make_number_item((bytes - bytes_before) / seconds / 1024, " KiB/s");
+        };
+        if (before == traffic_.end())
+            interfaces_.appendRow(
+                {new QStandardItem(name), new QStandardItem(COLLECTING), new QStandardItem(COLLECTING)});
+        else
+            interfaces_.appendRow({new QStandardItem(name), make_rate_item(before->second.received, total.received),
+                                   make_rate_item(before->second.sent, total.sent)});
     }
     traffic_ = traffic;
 }
@@ -265,10 +271,11 @@ void OXATabOverview::show_processes(const nlohmann::ordered_json &processes) {
         const QString name = QString::fromStdString(process.at("name")),
                       command = QString::fromStdString(process.at("cmd"));
         auto *item = new QStandardItem(name);
-        item->setToolTip((command.isEmpty() ? name : command).toHtmlEscaped());
+        item->setToolTip(Qt::convertFromPlainText(command.isEmpty() ? name : command, Qt::WhiteSpaceNormal));
         processes_.appendRow({item, new QStandardItem(QString::number(process.at("pid").get<int>())),
                               new QStandardItem(QString::fromStdString(process.at("user"))),
-                              make_usage_item(process.at("cpu")), make_usage_item(process.at("mem"))});
+                              make_number_item(process.at("cpu").get<int>() / 10.0, "%"),
+                              make_number_item(process.at("mem").get<int>() / 10.0, "%")});
     }
 }
 

@@ -99,37 +99,39 @@ void OXATabVersions::update_page() {
 }
 
 void OXATabVersions::update_main() {
-    if (main_updated_ || asking_)
+    if (main_updated_ || std::exchange(asking_versions_, true))
         return;
-    asking_ = true;
     run_job(
         this, [scripts = board.scripts] { return scripts.run("versions_main"); },
         [this](const QString &output) {
-            const QStringList versions = output.trimmed().split('\n');
-            asking_ = false;
+            const QStringList versions = output.split('\n');
+            asking_versions_ = false;
             const auto packages = main_packages();
-            main_updated_ = versions.size() >= int(packages.size());
+            main_updated_ = versions.size() > int(packages.size()); // the last line ends, too
             for (size_t i = 0; main_updated_ && i < packages.size(); ++i) {
                 const auto items = models_[0]->findItems(packages[i][0]);
                 models_[0]->item(items.first()->row(), VERSION_COLUMN)->setText(versions[int(i)]);
             }
         },
-        [this] { asking_ = false; }); // it is asked for again when the page is next seen
+        [this] { asking_versions_ = false; }); // it is asked for again when the page is next seen
 }
 
 void OXATabVersions::update_languages() {
     if (!packages_.is_null())
         return show_packages();
+    if (std::exchange(reading_packages_, true))
+        return;
     run_job(
         this,
         [session = board.session] {
             return nlohmann::json::parse(read_text_file(session, "/etc/qn_installed_versions", 64000).toStdString());
         },
         [this](const nlohmann::json &packages) {
+            reading_packages_ = false;
             packages_ = packages;
             show_packages();
         },
-        Ignore{});
+        [this] { reading_packages_ = false; });
 }
 
 void OXATabVersions::show_packages() {

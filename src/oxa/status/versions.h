@@ -27,8 +27,9 @@ private:
 
     QTabWidget *const tabs_;
     std::vector<QStandardItemModel *> models_; // by page
-    bool main_updated_ = false, asking_ = false;
-    nlohmann::json packages_; // by language; nothing until the board's list was read
+    bool main_updated_ = false;
+    bool asking_versions_ = false, reading_packages_ = false; // at the moment
+    nlohmann::json packages_;                                 // by language; nothing until the board's list was read
 };
 
 } // namespace oxa
