@@ -1,4 +1,6 @@
 #include "bindings/quorb_oxa.h"
+#include "oxa/settings/date_time.h"
+#include "oxa/settings/file_system.h"
 #include "simulator/oxa/board.h"
 #include "tests/support/print_qt.h"
 #include "tests/support/tab_bench.h"
@@ -6,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <QComboBox>
+#include <QDateTimeEdit>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
@@ -89,4 +92,52 @@ TEST_F(Settings, AnOldImageOffersWhatItHas) {
     const auto *monitoring = page->findChild<QAbstractButton *>("chkbox_server_monitoring");
     EXPECT_FALSE(monitoring->isEnabled());
     EXPECT_EQ(monitoring->text(), "Server Monitoring (Image Version >= 1.6 required)");
+}
+
+TEST_F(Settings, TimeAndZoneOfTheBoard) {
+    board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T14:05:09+01:00\nEurope/Berlin\n"});
+    QWidget *page = open("tab_datetime");
+    auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
+    ASSERT_TRUE(bench.wait_for([&] { return zone->currentText() == "Europe/Berlin"; }));
+    EXPECT_EQ(page->findChild<QDateEdit *>("time_date_oxa")->date(), QDate(2024, 3, 1));
+    EXPECT_EQ(page->findChild<QTimeEdit *>("time_time_oxa")->time().hour(), 14);
+
+    zone->setCurrentText("Asia/Tokyo");
+    page->findChild<QPushButton *>("save_timezone_button")->setEnabled(true);
+    page->findChild<QPushButton *>("save_timezone_button")->click();
+    EXPECT_TRUE(board.wait_for([&] {
+        std::error_code error;
+        return std::filesystem::read_symlink(board.folder() / "etc/localtime", error) ==
+               "/usr/share/zoneinfo/Asia/Tokyo";
+    }));
+}
+
+TEST(DateTimeTexts, Offsets) {
+    EXPECT_EQ(oxa::format_time_utc_offset(-270 * 60), "UTC-04:30");
+    EXPECT_EQ(oxa::format_time_utc_offset(0), "UTC+0");
+    EXPECT_EQ(oxa::convert_from_posix("Etc/GMT-2"), "UTC+2");
+    EXPECT_EQ(oxa::convert_from_posix("Etc/GMT+5"), "UTC-5");
+    EXPECT_EQ(oxa::convert_from_posix("GMT"), "GMT");
+}
+
+TEST(FileSystemUtilization, OfTheWholeCard) {
+    const std::pair<const char *, int> CASES[] = {
+        {R"({"card_size":15523840,"p1_start":2048,"p1_size":7372800,"ext3_size":7340032})", 48},
+        {R"({"card_size":1000,"p1_start":0,"p1_size":941,"ext3_size":941})", 100},
+        {R"({"card_size":2048,"p1_start":2048,"p1_size":1,"ext3_size":1})", 100},
+        {"no report", 100}};
+    for (const auto &[report, percent] : CASES)
+        EXPECT_EQ(oxa::get_utilization(report), percent) << report;
+}
+
+TEST_F(Settings, TheFileSystemGrowsWithTheNextStart) {
+    board.set_run("settings_fs_expand_check.py",
+                  {.output = R"({"card_size":15523840,"p1_start":2048,"p1_size":7372800,"ext3_size":7340032})"});
+    board.set_run("settings_fs_expand.sh", {});
+    board.set_run("restart_reboot_shutdown_systemd.py", {});
+    QWidget *page = open("tab_filesystem");
+    auto *expand = page->findChild<QPushButton *>("pbutton_fs_expand");
+    ASSERT_TRUE(bench.wait_for([&] { return expand->isEnabled(); }));
+    expand->click();
+    EXPECT_EQ(bench.take_message(), "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
 }

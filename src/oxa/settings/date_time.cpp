@@ -1,12 +1,220 @@
 #include "oxa/settings/date_time.h"
 
+#include <cstdlib>
+
+#include <QComboBox>
+#include <QDateEdit>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimeEdit>
+#include <QVBoxLayout>
+
+#include "core/job.h"
+#include "oxa/board/process.h"
+#include "plugin_system/main_window_services.h"
+
 namespace oxa {
 
+static const QString TITLE = "Settings | Date/Time";
+
+QString format_time_utc_offset(int seconds) {
+    const int minutes = std::abs(seconds) / 60;
+    const QString sign = seconds < 0 ? "-" : "+";
+    if (minutes % 60 == 0)
+        return "UTC" + sign + QString::number(minutes / 60);
+    return QString("UTC%1%2:%3").arg(sign).arg(minutes / 60, 2, 10, QChar('0')).arg(minutes % 60, 2, 10, QChar('0'));
+}
+
+QString convert_from_posix(const QString &zone) {
+    const QString name = QString(zone).remove("Etc/");
+    if (!name.startsWith("GMT+") && !name.startsWith("GMT-"))
+        return name;
+    const int offset = -name.mid(3).toInt();
+    return "UTC" + QString(offset > 0 ? "+" : "") + QString::number(offset);
+}
+
+const QStringList &get_common_zones() {
+    static const QStringList ZONES = [] {
+        static const QStringList AREAS{"Africa",    "America", "Antarctica", "Arctic", "Asia",    "Atlantic",
+                                       "Australia", "Canada",  "Europe",     "Indian", "Pacific", "US"};
+        QStringList zones;
+        for (const QByteArray &zone : QTimeZone::availableTimeZoneIds()) {
+            const QString name = zone;
+            if (AREAS.contains(name.section('/', 0, 0)) || name == "GMT" || name == "UTC")
+                zones += name;
+        }
+        zones.sort();
+        return zones;
+    }();
+    return ZONES;
+}
+
 OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services) {}
+    : SettingsPage(board, services),
+      zone_oxa_(new QComboBox),
+      zone_local_(new QLineEdit("Collecting data...")),
+      button_save_zone_(new QPushButton("Save Timezone")),
+      button_sync_(new QPushButton("Update Quorb to Local Time")),
+      label_reconfigure_(
+          new QLabel("The OXA Quorb's timezone configuration is missing or incomplete. Please select a zone or "
+                     "synchronize with local time configuration.")) {
+    zone_oxa_->setObjectName("time_timezone_oxa");
+    zone_oxa_->setEditable(true);
+    zone_oxa_->setInsertPolicy(QComboBox::NoInsert);
+    zone_oxa_->lineEdit()->setReadOnly(true);
+    zone_oxa_->addItems(get_common_zones());
+    zone_oxa_->setCurrentIndex(-1);
+    zone_oxa_->setEditText("Collecting data...");
+    zone_local_->setObjectName("time_timezone_local");
+    zone_local_->setReadOnly(true);
+    button_save_zone_->setObjectName("save_timezone_button");
+    button_save_zone_->setEnabled(false);
+    button_sync_->setObjectName("time_sync_button");
+    label_reconfigure_->setObjectName("oxa_reconfigure_label");
+    label_reconfigure_->setWordWrap(true);
+    label_reconfigure_->hide();
 
-void OXATabSettingsDateTime::tab_on_focus() {}
+    auto *oxa = new QGroupBox("OXA Quorb"), *local = new QGroupBox("Local");
+    auto *oxa_form = new QFormLayout(oxa), *local_form = new QFormLayout(local);
+    oxa_ = add_clock(oxa_form, "oxa");
+    oxa_form->addRow("Timezone:", zone_oxa_);
+    oxa_form->addRow("", button_save_zone_);
+    local_ = add_clock(local_form, "local");
+    local_form->addRow("Timezone:", zone_local_);
+    local_form->addRow("", button_sync_);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(oxa);
+    layout->addWidget(local);
+    layout->addWidget(label_reconfigure_);
+    layout->addStretch();
 
-void OXATabSettingsDateTime::tab_off_focus() {}
+    tick_.setInterval(1000);
+    connect(&tick_, &QTimer::timeout, this, [this] {
+        ++time_oxa_;
+        ++time_local_;
+        time_update_gui();
+    });
+    connect(zone_oxa_, qOverload<int>(&QComboBox::activated), this, [this] { button_save_zone_->setEnabled(true); });
+    connect(button_save_zone_, &QPushButton::clicked, this, [this] {
+        label_reconfigure_->hide();
+        const QString zone = zone_oxa_->currentText();
+        get_common_zones().contains(zone) ? apply({set_oxa_timezone(zone)}) : time_start();
+    });
+    connect(button_sync_, &QPushButton::clicked, this, &OXATabSettingsDateTime::time_sync_clicked);
+}
+
+OXATabSettingsDateTime::Clock OXATabSettingsDateTime::add_clock(QFormLayout *form, const QString &name) {
+    const Clock clock{new QDateEdit, new QTimeEdit};
+    clock.date->setObjectName("time_date_" + name);
+    clock.date->setDisplayFormat("dd. MMMM yyyy");
+    clock.time->setObjectName("time_time_" + name);
+    clock.time->setDisplayFormat("HH:mm:ss");
+    for (QDateTimeEdit *edit : {static_cast<QDateTimeEdit *>(clock.date), static_cast<QDateTimeEdit *>(clock.time)}) {
+        edit->setReadOnly(true);
+        edit->setButtonSymbols(QAbstractSpinBox::NoButtons);
+    }
+    form->addRow("Date:", clock.date);
+    form->addRow("Time:", clock.time);
+    return clock;
+}
+
+void OXATabSettingsDateTime::Clock::show(const QDateTime &now) const {
+    date->setDate(now.date());
+    time->setTime(now.time());
+}
+
+void OXATabSettingsDateTime::time_start() {
+    button_sync_->setEnabled(false);
+    run("settings_time_get", {}, TITLE,
+        "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); });
+}
+
+void OXATabSettingsDateTime::show_times(const QString &answer) {
+    button_sync_->setEnabled(true);
+    time_local_ = QDateTime::currentSecsSinceEpoch();
+    const QStringList lines = answer.split('\n');
+    bool is_number = false;
+    const qint64 seconds = lines.value(0).toLongLong(&is_number);
+    const QDateTime local = QDateTime::fromString(lines.value(1), Qt::ISODate);
+    if (lines.size() < 3 || !is_number || !local.isValid())
+        return show_error(TITLE, "Error parsing time from OXA Quorb:\n\nThe answer has an unknown form.");
+
+    time_oxa_ = seconds;
+    fixed_time_oxa_ = local;
+    const QString zone = lines[2];
+    timezone_oxa_.reset();
+    if (get_common_zones().contains(zone)) {
+        timezone_oxa_ = QTimeZone(zone.toUtf8());
+        zone_oxa_->setEditText(zone);
+    } else {
+        zone_oxa_->setEditText(zone.isEmpty() ? "Unknown" : "Unknown (" + convert_from_posix(zone) + ')');
+        button_save_zone_->setEnabled(false);
+    }
+    label_reconfigure_->setVisible(!timezone_oxa_);
+
+    const QTimeZone here = QTimeZone::systemTimeZone();
+    zone_local_->setText(
+        here.isValid() ? convert_from_posix(here.id())
+                       : "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')');
+    time_update_gui();
+    tick_.start();
+}
+
+void OXATabSettingsDateTime::time_update_gui() {
+    local_.show(QDateTime::fromSecsSinceEpoch(time_local_));
+    oxa_.show(timezone_oxa_ ? QDateTime::fromSecsSinceEpoch(time_oxa_, *timezone_oxa_) : fixed_time_oxa_);
+}
+
+void OXATabSettingsDateTime::time_sync_clicked() {
+    const Step set_time = set_oxa_time(QDateTime::currentSecsSinceEpoch());
+    QString zone = QTimeZone::systemTimeZoneId();
+    if (!zone.isEmpty()) {
+        label_reconfigure_->hide();
+    } else {
+        const int offset = -QDateTime::currentDateTime().offsetFromUtc();
+        MainWindowServices *window = get_main_window();
+        if (offset % 3600 != 0) {
+            window->show_status(
+                "Failed to query local timezone.\nFallback without automatic daylight saving time support:\nUTC "
+                "offset was not a whole amount of hours.");
+            return apply({set_time});
+        }
+        window->show_status(
+            "Failed to query local timezone.\nUsing fallback without automatic daylight saving time support.");
+        zone = QString("Etc/GMT%1%2").arg(offset < 0 ? "-" : "+").arg(std::abs(offset) / 3600);
+    }
+    apply({set_oxa_timezone(zone), set_time});
+}
+
+OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_timezone(const QString &zone) {
+    return {{.executable = "/bin/ln", .arguments = {"-sf", "/usr/share/zoneinfo/" + zone, "/etc/localtime"}},
+            "Error setting timezone."};
+}
+
+OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time(qint64 seconds) {
+    return {{.executable = "/bin/date", .arguments = {"+%s", "-u", "-s", "@" + QString::number(seconds)}},
+            "Error syncing time."};
+}
+
+void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
+    run_job(
+        this,
+        [session = board.session, steps] {
+            const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
+            for (const auto &[command, error] : steps) {
+                const Process process =
+                    Process::start(session, command, ROOT, {File::open(session, "/dev/null"), nowhere, nowhere});
+                if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)
+                    throw std::runtime_error(error.toStdString());
+            }
+        },
+        [this] { time_start(); },
+        [this](const Failure &failure) {
+            show_error(TITLE, failure.text());
+            time_start();
+        });
+}
 
 } // namespace oxa

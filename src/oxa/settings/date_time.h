@@ -1,18 +1,61 @@
 #pragma once
 
+#include <QDateTime>
+#include <QTimeZone>
+
 #include "oxa/settings/settings_page.h"
+
+class QComboBox;
+class QDateEdit;
+class QFormLayout;
+class QLineEdit;
+class QPushButton;
+class QTimeEdit;
 
 namespace oxa {
 
-// The board's clock and time zone.
+// The board's clock and time zone beside those of this computer.
 class OXATabSettingsDateTime final : public SettingsPage {
     Q_OBJECT
 
 public:
     OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services);
 
-    void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_on_focus() override { time_start(); }
+    void tab_off_focus() override { tick_.stop(); }
+
+private:
+    struct Clock {
+        QDateEdit *date;
+        QTimeEdit *time;
+        void show(const QDateTime &now) const;
+    };
+    static Clock add_clock(QFormLayout *form, const QString &name);
+
+    void time_start();
+    void show_times(const QString &answer);
+    void time_update_gui();
+    void time_sync_clicked();
+    // What the board has to run, and what is said if it can't.
+    using Step = std::pair<Command, QString>;
+    static Step set_oxa_timezone(const QString &zone);
+    static Step set_oxa_time(qint64 seconds);
+    void apply(const std::vector<Step> &steps); // and reads the times again
+
+    Clock oxa_, local_;
+    QComboBox *const zone_oxa_;
+    QLineEdit *const zone_local_;
+    QPushButton *const button_save_zone_;
+    QPushButton *const button_sync_;
+    QLabel *const label_reconfigure_;
+    QTimer tick_;
+    qint64 time_oxa_ = 0, time_local_ = 0; // in seconds since 1970, going on with each tick
+    QDateTime fixed_time_oxa_;             // as it was read, where the zone is unknown
+    std::optional<QTimeZone> timezone_oxa_;
 };
+
+QString format_time_utc_offset(int seconds);     // "UTC+1", "UTC-04:30"
+QString convert_from_posix(const QString &zone); // "Etc/GMT-2" is "UTC+2"
+const QStringList &get_common_zones();           // that have a place, as the time zone database lists them
 
 } // namespace oxa

@@ -2,9 +2,12 @@
 
 #include "oxa/settings/settings_page.h"
 
+class QProgressBar;
+class QPushButton;
+
 namespace oxa {
 
-// How much of its memory card the board uses.
+// How much of its memory card the board uses, and the way to all of it.
 class OXATabSettingsFileSystem final : public SettingsPage {
     Q_OBJECT
 
@@ -12,7 +15,20 @@ public:
     OXATabSettingsFileSystem(const BoardContext &board, const ServiceState &services);
 
     void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_off_focus() override {}
+
+private:
+    void show_utilization(const QString &report);
+    void show_expandable(bool expandable);
+    void expand();
+
+    QLabel *const info_;
+    QProgressBar *const bar_;
+    QLabel *const bar_text_; // where the platform's bars show none
+    QPushButton *const button_expand_;
+    std::unique_ptr<MainWindowLock> lock_;
 };
+
+int get_utilization(const QString &report); // of the card, in percent
 
 } // namespace oxa
