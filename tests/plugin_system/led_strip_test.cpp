@@ -182,11 +182,13 @@ TEST_F(LEDStrip, GetsNoFrameBeforeTheLastHasArrived) {
 
     strip.misbehave({.delay = 200ms}, "set_led_values_low_level");
     tell_frame();
+    EXPECT_TRUE(bench.next_request(strip, "set_led_values_low_level"));
     async_next_session(); // the connection is gone, and with it the answer
     tab->pause_plugin();
     strip.misbehave({});
+    const QSignalSpy started(tab, &PluginBase::started);
     tab->resume_plugin();
-    next_frame();
+    EXPECT_TRUE(bench.wait_for([&] { return started.count() == 1; }));
     EXPECT_EQ(tell_and_take_frame(), Values({255, 0, 0}));
 }
 

@@ -17,11 +17,6 @@ const TabCase CASES[] = {
 // The tab of a matrix that shows a frame only when the test says so.
 class RGBLEDMatrix : public testing::Test {
 protected:
-    RGBLEDMatrix() {
-        bench.finish_calls();
-        matrix.cancel("frame");
-    }
-
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
     void draw(int x, int y, Qt::MouseButton button) { QTest::mouseClick(canvas, button, {}, {x * 35 + 2, y * 35 + 2}); }
 
@@ -45,9 +40,14 @@ protected:
         return next_frame();
     }
 
+    PluginBase *open() {
+        matrix.on_change("get_frame_duration", [] {}); // otherwise frames begin with it
+        return bench.open("abc");
+    }
+
     TabBench bench;
     SimulatedDevice &matrix = bench.simulator.plug("rgb_led_matrix", "abc");
-    PluginBase *tab = bench.open("abc");
+    PluginBase *tab = open();
     ScribbleWidget *canvas = tab->findChild<ScribbleWidget *>();
 };
 
@@ -98,13 +98,17 @@ TEST_F(RGBLEDMatrix, MovesARainbowThatTheCanvasShowsBrighter) {
     EXPECT_EQ(tell_and_take_frame().at(0), QColor(120, 204, 0).name());
 }
 
-TEST_F(RGBLEDMatrix, ShowsFramesOnlyWhileTheTabRuns) {
+TEST(RGBLEDMatrixFrames, GoOnWhileTheTabRuns) {
+    TabBench bench;
+    SimulatedDevice &matrix = bench.simulator.plug("rgb_led_matrix", "abc");
+    PluginBase *tab = bench.open("abc");
+    make_change(tab, {"button_show_drawing", nullptr});
+    for (int frame = 0; frame < 3; ++frame)
+        EXPECT_TRUE(bench.next_request(matrix, "set_blue"));
     tab->stop_plugin();
     bench.finish_calls();
     EXPECT_EQ(matrix.get("get_frame_duration"), 0);
     tab->start_plugin();
     EXPECT_TRUE(bench.wait_for([&] { return matrix.get("get_frame_duration") == 100; }));
-    click("button_show_drawing");
-    next_frame();
-    next_frame(); // by itself
+    EXPECT_TRUE(bench.next_request(matrix, "set_blue"));
 }

@@ -70,6 +70,7 @@ TEST(RGBLEDButton, ShowsWhetherItIsPressedAlsoWhileAnotherTabIsOpen) {
     button.set("get_button_state", 1);
     PluginBase *tab = bench.open("abc");
     expect_shown(tab, {"Released"});
+    bench.finish_calls();
     tab->stop_plugin();
     button.set("get_button_state", 0);
     expect_shown(tab, {"Pressed"});
