@@ -11,7 +11,10 @@ ItemEditor::ItemEditor(QAbstractItemView *view, const QString &item, const QStri
         connect(button, &QPushButton::clicked, this, clicked);
         buttons_.push_back(button);
     };
-    add_button("Add", &ItemEditor::add_new);
+    add_button("Add", [this] {
+        if (!new_item_.isEmpty())
+            add_new();
+    });
     add_button("Remove", &ItemEditor::remove_selected);
     add_button("Edit", &ItemEditor::edit_selected);
     add_button("Up", [this] { move_selected(-1); });
@@ -97,9 +100,13 @@ void ItemEditor::add_new() {
     view_->edit(index);
 }
 
+// The view may select another row at once.
 void ItemEditor::remove_selected() {
-    while (selected_row() >= 0)
-        view_->model()->removeRow(selected_row());
+    std::vector<QPersistentModelIndex> selected;
+    for (const QModelIndex &index : view_->selectionModel()->selectedRows())
+        selected.emplace_back(index);
+    for (const QPersistentModelIndex &index : selected)
+        view_->model()->removeRow(index.row());
 }
 
 // A row that is edited again shows its next column.

@@ -11,7 +11,7 @@ class ItemEditor final : public QObject {
 
 public:
     // view: a QListWidget or a QTreeWidget. new_item: the texts of what "Add" appends, by column, with %1 for its
-    // number. item names the buttons: "option" gives button_add_option and so on.
+    // number; nothing if its user does that. item names the buttons: "option" gives button_add_option and so on.
     ItemEditor(QAbstractItemView *view, const QString &item, const QStringList &new_item);
 
     const std::vector<QPushButton *> &buttons() const { return buttons_; } // Add, Remove, Edit, Up, Down

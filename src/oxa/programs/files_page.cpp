@@ -7,10 +7,9 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPointer>
-#include <QProgressDialog>
 
-#include "core/job.h"
 #include "core/resources.h"
+#include "oxa/programs/busy_dialog.h"
 #include "widgets/utilities.h"
 
 Q_DECLARE_METATYPE(std::vector<oxa::Upload>)
@@ -109,19 +108,11 @@ void ProgramPageFiles::add_directory() {
     if (has_item(text))
         return;
 
-    auto *progress = new QProgressDialog("Collecting content of " + directory, "Cancel", 0, 0, window());
-    progress->setWindowTitle("New Program");
-    progress->setWindowModality(Qt::WindowModal);
-    progress->setAttribute(Qt::WA_DeleteOnClose);
-    progress->show();
-    std::stop_source job = run_job(
-        progress, [directory] { return collect_uploads(directory); },
-        [this, alive, progress, text](const std::vector<Upload> &uploads) {
-            if (alive)
-                add_item(text, "folder-icon.png", uploads);
-            progress->close();
-        });
-    connect(progress, &QProgressDialog::canceled, progress, [job]() mutable { job.request_stop(); });
+    run_behind_dialog(
+        window(), "New Program", "Collecting content of " + directory,
+        [directory] { return collect_uploads(directory); },
+        [this, text](const std::vector<Upload> &uploads) { add_item(text, "folder-icon.png", uploads); },
+        ReportFailure(), Ignore());
 }
 
 QStringList ProgramPageFiles::get_items() const {

@@ -8,6 +8,8 @@
 
 namespace oxa {
 
+class CompileDialog;
+
 // How a program is started, as its information pane shows it. One class serves all languages.
 class ProgramInfoLanguage final : public QWidget {
 public:
@@ -24,16 +26,12 @@ public:
     void close_all_dialogs();
 
 private:
-    // Rows that have nothing to say are hidden.
-    using Row = Widgets;
-    Row add_row(const QString &title, const QString &title_name, const QString &name);
-    static void set_row(const Row &row, const std::optional<QString> &text);
-
-    void add_start_modes();
-    QCheckBox *add_switch(const QString &text, const QString &line_name, const QString &name);
+    Widgets add_row(const QString &title, const QString &name, const QString &title_name = {});
+    QCheckBox *add_switch(const QString &text, const QString &name, const QString &line_name);
     void update_ui_state();
     QString version_text() const;
-    void compile();
+    bool is(const char *language) const { return language_.api_name == QString(language); }
+    bool is_compiled() const { return !version_.size(); }
 
     const Language &language_;
     const BoardContext &board_;
@@ -41,12 +39,12 @@ private:
     std::optional<ExecutableVersions::List> versions_; // once they are known
 
     PageForm form_;
-    Row version_, start_mode_, url_, compile_from_source_, build_system_, class_path_;
-    std::vector<Row> modes_; // of the language's start modes
+    Widgets version_, start_mode_, compile_from_source_, build_system_, class_path_, working_directory_, options_,
+        lazbuild_options_;       // not every language has each of them
+    std::vector<Widgets> modes_; // what the program is started with
     Widgets advanced_widgets_;
-    QCheckBox *show_class_path_ = nullptr, *advanced_ = nullptr;
-    Row working_directory_, options_, lazbuild_options_;
-    QPointer<QWidget> compile_dialog_;
+    QCheckBox *show_class_path_ = nullptr, *show_advanced_options_;
+    QPointer<CompileDialog> compile_dialog_;
 };
 
 } // namespace oxa

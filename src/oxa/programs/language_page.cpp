@@ -13,6 +13,8 @@ const QString ALL_FILES = "All Files", NO_COMMAND = "/bin/false";
 
 // "The specified Python command will be executed with the -c option."
 QString mode_help(const Language &language, const StartMode &mode) {
+    if (mode.api_name == QString("main_class"))
+        return "The specified Java class has to contain the main() method.";
     if (mode.api_name == QString("jar_file"))
         return "The specified Java archive has to contain the main() method and will be executed with the -jar option.";
     const QString noun = QString(mode.api_name).section('_', 0, 0);
@@ -81,6 +83,13 @@ void ProgramPageLanguage::add_start_modes() {
             add(form_.add(title + " Type:", "label_" + name + "_type", row.type, "combo_" + name + "_type"));
             add(form_.add_help(mode_help(language_, mode), "label_" + name + "_help"));
             connect(row.type, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, row] { offer_files(row); });
+            break;
+        case StartMode::find:
+            add(form_.add(title + ':', "label_" + name, row.file = make_path_combo(), "combo_" + name));
+            row.error = static_cast<QLabel *>(form_.add_help("", "label_" + name + "_error").front());
+            row.error->setTextFormat(Qt::RichText);
+            add({row.error});
+            add(form_.add_help(mode_help(language_, mode), "label_" + name + "_help"));
             break;
         case StartMode::text:
             add(form_.add(title + ':', "label_" + name, row.text = new QLineEdit, "edit_" + name));
@@ -172,7 +181,7 @@ void ProgramPageLanguage::load(const KnownProgram &program) {
 
 // The only one is chosen at once.
 void ProgramPageLanguage::offer_files(const Mode &mode) {
-    if (!mode.file)
+    if (!mode.type)
         return;
     const bool all = mode.type->currentIndex() == 0;
     QStringList files = program_wizard().available_files();
@@ -251,7 +260,7 @@ QString ProgramPageLanguage::html_summary() const {
     if (mode.is_web_interface())
         return start_mode;
     return summary_line(language_.version_title, version_->currentText()) + start_mode +
-           summary_line(mode.display_name, current_mode().value()) +
+           summary_line(mode.display_name, current_mode().value()) + more_summary() +
            summary_line("Working Directory", working_directory_->currentText()) +
            summary_line(language_.options_title, options_.editor->texts().join(' '));
 }

@@ -37,6 +37,7 @@ protected:
         QComboBox *file = nullptr; // one of these two, or none
         QLineEdit *text = nullptr;
         QComboBox *type = nullptr; // which files are offered
+        QLabel *error = nullptr;   // why nothing was found to be offered
 
         QString value() const;
         void set_value(const QString &value) const;
@@ -57,6 +58,7 @@ protected:
     void offer_files(const Mode &mode);
     virtual void fill_versions(const ExecutableVersions::List &versions);
     void choose_executable(const QString &executable);
+    virtual QString more_summary() const { return {}; } // between the start mode and the working directory
     static QString summary_line(const QString &title, const QString &value);
 
     const Language &language_;

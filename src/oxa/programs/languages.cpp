@@ -57,7 +57,7 @@ const std::vector<Language> &all_languages() {
          "java",
          "Java Version",
          "Java",
-         {{"main_class", "Main Class", StartMode::text}, {"jar_file", "JAR File", StartMode::file, "-jar"}},
+         {{"main_class", "Main Class", StartMode::find}, {"jar_file", "JAR File", StartMode::file, "-jar"}},
          "JAR Files (*.jar)",
          {".jar"},
          "JVM Options",

@@ -12,7 +12,9 @@ namespace oxa {
 // How a program of a language is started. The value that the user gives is kept in the program's option
 // "<language>.<mode>", such as "python.script_file".
 struct StartMode {
-    enum Input { file, text, none }; // one of the program's files, anything else, or nothing: the web server runs it
+    // One of the program's files, one of what the wizard finds in them, anything else, or nothing: the web server runs
+    // it.
+    enum Input { file, find, text, none };
     const char *api_name, *display_name;
     Input input;
     const char *flag = ""; // for the interpreter, before the value

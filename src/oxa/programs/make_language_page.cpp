@@ -1,4 +1,5 @@
 #include "oxa/programs/compiled_page.h"
+#include "oxa/programs/java_page.h"
 #include "oxa/programs/javascript_page.h"
 
 namespace oxa {
@@ -36,6 +37,8 @@ ProgramPageLanguage *make_language_page(const Language &language, const QString 
     const QString name = language.api_name;
     if (name == "c" || name == "delphi")
         return new ProgramPageCompiled(language, title_prefix);
+    if (name == "java")
+        return new ProgramPageJava(language, title_prefix);
     if (name == "javascript")
         return new ProgramPageJavaScript(language, title_prefix);
     if (name == "octave")

@@ -116,14 +116,11 @@ ProgramPageTransfer::ProgramPageTransfer(const TransferDirection &direction, con
       form_(this),
       total_(new QProgressBar),
       file_(new QProgressBar),
-      log_(new QPlainTextEdit),
+      log_(make_output_log()),
       start_(new QPushButton(QString("Start ") + direction.verb)) {
     setTitle(title_prefix + direction.verb);
     total_->setValue(0);
     file_->setRange(0, 1000);
-    log_->setReadOnly(true);
-    log_->setUndoRedoEnabled(false);
-    log_->setLineWrapMode(QPlainTextEdit::NoWrap);
 
     form_.add("Progress:", "label", total_, "progress_total");
     step_ = static_cast<QLabel *>(form_.add_help("Waiting for start...", "label_current_step").front());
@@ -220,17 +217,7 @@ void ProgramPageTransfer::cancel() {
 }
 
 void ProgramPageTransfer::log(const QString &text, TransferTask::Style style) {
-    QTextCharFormat format;
-    if (style == TransferTask::bold)
-        format.setFontWeight(QFont::Bold);
-    if (style == TransferTask::preformatted)
-        format.setFontFixedPitch(true);
-    QTextCursor end(log_->document());
-    end.movePosition(QTextCursor::End);
-    if (!log_->document()->isEmpty())
-        end.insertBlock();
-    end.insertText(text, format);
-    log_->verticalScrollBar()->setValue(log_->verticalScrollBar()->maximum());
+    append_log(log_, text, style);
 }
 
 void ProgramPageTransfer::next_step(const QString &text, bool is_logged, int increase) {

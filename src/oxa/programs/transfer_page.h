@@ -4,11 +4,11 @@
 
 #include <QCheckBox>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
 
 #include "core/job.h"
+#include "oxa/programs/output_log.h"
 #include "oxa/programs/page_form.h"
 #include "oxa/programs/program_wizard.h"
 #include "oxa/programs/transfer.h"
@@ -44,7 +44,8 @@ class ProgramPageTransfer;
 // What the job of a transfer tells the page, and asks it. If the user cancels, that ends the job.
 class TransferTask {
 public:
-    enum Style { plain, bold, preformatted };
+    using Style = LogStyle;
+    using enum LogStyle;
 
     void log(const QString &text, Style style = plain) const;
     void next_step(const QString &text, bool is_logged = true, int increase = 1) const;

@@ -9,6 +9,7 @@
 #include <nlohmann/json.hpp>
 
 #include "oxa/programs/arguments_page.h"
+#include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/compiled_page.h"
 #include "oxa/programs/files_page.h"
 #include "oxa/programs/schedule_page.h"
@@ -127,24 +128,17 @@ void set_options(const Program &program, const ProgramPageLanguage::Options &opt
 }
 
 // Returns what went wrong.
-QString compile(const TransferTask &task, const ScriptRunner &scripts, const QString &folder,
-                const ProgramPageCompiled::Build &build) {
-    const QString tool = build.script.section('_', 0, 0);
-    task.next_step("Executing " + (tool == "fpcmake" ? "fpcmake and make" : tool) + "...");
+QString compile_uploaded(const TransferTask &task, const ScriptRunner &scripts, const QString &folder,
+                         const ProgramPageCompiled::Build &build) {
+    task.next_step("Executing " + tools_of_build_script(build.script) + "...");
     try {
-        const ScriptResult result =
-            scripts.execute(build.script, QStringList{folder} + build.arguments, {.user = USER, .join_errors = true});
-        QString output = result.output;
-        while (tool == "lazbuild" && output.contains("\n\n\n"))
-            output.replace("\n\n\n", "\n");
-        while (!output.isEmpty() && output.back().isSpace())
-            output.chop(1);
-        if (!output.isEmpty())
-            task.log(output, TransferTask::preformatted);
+        const ScriptResult result = compile(scripts, build.script, folder, build.arguments);
+        if (!result.output.isEmpty())
+            task.log(result.output, TransferTask::preformatted);
         if (result.exit_code != 0)
             return QString("Could not compile source code: exit code %1").arg(result.exit_code);
     } catch (const std::exception &error) {
-        return QString("Could not execute %1 helper script: %2").arg(tool, error.what());
+        return QString("Could not execute %1 helper script: %2").arg(build.script.section('_', 0, 0), error.what());
     }
     task.log("...done");
     return {};
@@ -177,7 +171,7 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
         task.log("...done");
     }
     if (plan.build) {
-        const QString warning = compile(task, scripts, folder + plan.command->working_directory, *plan.build);
+        const QString warning = compile_uploaded(task, scripts, folder + plan.command->working_directory, *plan.build);
         if (!warning.isEmpty()) {
             task.log("...warning: " + warning, TransferTask::bold);
             return false;

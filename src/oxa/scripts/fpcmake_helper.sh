@@ -5,4 +5,4 @@ export FPCDIR=/usr/lib/fpc/default
 cd "$1"
 shift
 fpcmake
-make $*
+exec make $*

@@ -15,7 +15,8 @@ PUBLIC_STATIC = 0x0009
 MAIN_DESCRIPTOR = b'([Ljava/lang/String;)V'
 
 # Sizes of constants by their tag. Texts have one of their own.
-CONSTANT_SIZES = {3: 4, 4: 4, 5: 8, 6: 8, 7: 2, 8: 2, 9: 4, 10: 4, 11: 4, 12: 4, 13: 3, 14: 4, 15: 3, 16: 2, 18: 4}
+CONSTANT_SIZES = {3: 4, 4: 4, 5: 8, 6: 8, 7: 2, 8: 2, 9: 4, 10: 4, 11: 4, 12: 4, 13: 3, 14: 4, 15: 3, 16: 2, 17: 4, 18: 4,
+                  19: 2, 20: 2}
 
 
 class Reader(object):

@@ -4,4 +4,4 @@ set -e
 export FPCDIR=/usr/lib/fpc/default
 cd "$1"
 shift
-lazbuild $* *.lpi
+exec lazbuild $* *.lpi

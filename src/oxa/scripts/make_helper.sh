@@ -3,4 +3,4 @@
 set -e
 cd "$1"
 shift
-make $*
+exec make $*
