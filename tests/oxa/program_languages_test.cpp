@@ -63,6 +63,14 @@ protected:
     }
 
     using Options = ProgramPageLanguage::Options;
+    static QStringList texts(const Options &options) {
+        QStringList texts;
+        for (const auto &[name, value] : options)
+            texts +=
+                name + '=' + (value.type() == QVariant::StringList ? value.toStringList().join('|') : value.toString());
+        texts.sort();
+        return texts;
+    }
 
     // As it is on the board, once the options are stored with it.
     KnownProgram store(const QString &language, const Options &options, const Command &command) {
@@ -252,7 +260,7 @@ TEST_F(ProgramLanguages, HaveTheirCommandsAndOptions) {
         const KnownProgram stored = store(language, options, {.executable = executable, .working_directory = "a/b"});
         const ProgramPageLanguage *page = open(language, stored);
         ASSERT_TRUE(TabBench::wait_for([&] { return page->isComplete(); }));
-        EXPECT_EQ(page->options(), options);
+        EXPECT_EQ(texts(page->options()), texts(options));
         EXPECT_EQ(page->html_summary(), QString(summary).replace("|", "<br/>"));
         const std::optional<Command> command = page->command();
         ASSERT_TRUE(command);
@@ -605,12 +613,13 @@ protected:
 TEST_F(JavaPrograms, ClassesAreFoundOnTheBoard) {
     for (const auto &[path, content] : JAVA_FILES)
         board.write_file(std::string("/home/qn/programs/test/bin/") + path, content.toStdString());
-    const auto found_places = context.scripts.run_packed("java_main_classes", {"/home/qn/programs/test/bin"});
+    json places = context.scripts.run_packed("java_main_classes", {"/home/qn/programs/test/bin"});
+    std::sort(places["a.Main"].begin(), places["a.Main"].end());
     EXPECT_EQ(
-        json(found_places),
+        places,
         json({{"Top", {"."}}, {"a.Main", {"a", "lib/b.jar"}}, {"b.One", {"lib/b.jar"}}, {"b.Two", {"lib/b.jar"}}}));
 
-    const KnownProgram stored = store("java", {{"java.main_class", "my.Own"}}, {"/usr/bin/java"});
+    const KnownProgram stored = store("java", {{"java.main_class", "my.Own"}}, {"/usr/bin/java", {}, {}, "."});
     open("java", stored);
     ASSERT_TRUE(TabBench::wait_for([&] { return dialog(); }));
     ASSERT_TRUE(is_ready());
@@ -619,7 +628,7 @@ TEST_F(JavaPrograms, ClassesAreFoundOnTheBoard) {
 }
 
 TEST_F(JavaPrograms, CanBeTypedWhereTheSearchFails) {
-    const KnownProgram stored = store("java", {{"java.main_class", "my.Own"}}, {"/usr/bin/java"});
+    const KnownProgram stored = store("java", {{"java.main_class", "my.Own"}}, {"/usr/bin/java", {}, {}, "."});
     board.set_run("java_main_classes.py", {.exit_code = 3, .errors = "<no>"});
     ProgramPageLanguage *page = open("java", stored);
     ASSERT_TRUE(TabBench::wait_for([&] { return dialog(); }));
@@ -631,7 +640,7 @@ TEST_F(JavaPrograms, CanBeTypedWhereTheSearchFails) {
     page = open("java", stored);
     ASSERT_TRUE(TabBench::wait_for([&] { return dialog(); }));
     ASSERT_TRUE(board.wait_for([&] { return board.calls("spawn_process").size() == 2; }));
-    dialog()->cancel();
+    dialog()->findChild<QPushButton *>()->click();
     ASSERT_TRUE(is_ready());
     EXPECT_EQ(main_class()->currentText(), "my.Own");
     EXPECT_TRUE(page->isComplete());

@@ -5,6 +5,7 @@
 
 #include "core/job.h"
 #include "oxa/programs/output_log.h"
+#include "widgets/controls.h"
 
 namespace oxa {
 
@@ -30,16 +31,15 @@ CompileDialog::CompileDialog(QWidget *parent, const BoardContext &board, const L
     setWindowTitle("Compile Program");
     resize(800, 500);
     auto *buttons = new QHBoxLayout;
-    const auto add_button = [&](const QString &text, const QString &name, auto clicked) {
-        auto *button = new QPushButton(text);
-        button->setObjectName(name);
+    const auto add_button = [&](const QString &text, auto clicked) {
+        auto *button = named(new QPushButton(text), text);
         connect(button, &QPushButton::clicked, this, clicked);
         buttons->addWidget(button);
         return button;
     };
 
     const auto add_build = [&](const Build &build, bool shown = true) {
-        QPushButton *button = add_button(build.text, build.name, [this, build] { run(build); });
+        QPushButton *button = add_button(build.text, [this, build] { run(build); });
         button->setVisible(shown);
         builds_.push_back(button);
         return button;
@@ -47,17 +47,16 @@ CompileDialog::CompileDialog(QWidget *parent, const BoardContext &board, const L
     const bool is_delphi = language.api_name == QString("delphi");
     const bool uses_lazbuild = is_delphi && program.info.options.text("delphi.build_system") == "lazbuild";
     const char *const make = is_delphi ? "fpcmake_helper" : "make_helper";
-    for (const Build &build : {Build{"Make", "button_make", make, "make_options", {}},
-                               Build{"Clean", "button_clean", make, "make_options", {"clean"}}})
+    for (const Build &build :
+         {Build{"Make", make, "make_options", {}}, Build{"Clean", make, "make_options", {"clean"}}})
         add_build(build, !uses_lazbuild)->setAutoDefault(false);
     if (is_delphi) {
-        add_build({"Compile", "button_compile", "lazbuild_helper", "lazbuild_options", {}}, uses_lazbuild);
-        add_build({"Recompile All", "button_recompile_all", "lazbuild_helper", "lazbuild_options", {"-B"}},
-                  uses_lazbuild);
+        add_build({"Compile", "lazbuild_helper", "lazbuild_options", {}}, uses_lazbuild);
+        add_build({"Recompile All", "lazbuild_helper", "lazbuild_options", {"-B"}}, uses_lazbuild);
     }
-    cancel_ = add_button("Cancel", "button_cancel", [this] { cancel(); });
+    cancel_ = add_button("Cancel", [this] { cancel(); });
     cancel_->setAutoDefault(false);
-    add_button("Close", "button_close", [this] { reject(); });
+    add_button("Close", [this] { reject(); });
     set_running(false);
 
     auto *label = new QLabel("Log:");

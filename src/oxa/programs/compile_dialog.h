@@ -24,7 +24,7 @@ public:
 
 private:
     struct Build { // a button
-        const char *text, *name, *script, *options;
+        const char *text, *script, *options;
         QStringList more_options;
     };
 

@@ -19,7 +19,7 @@ ProgramPageJava::ProgramPageJava(const Language &language, const QString &title_
     add_version_row();
     add_start_modes();
     form_.add_line("line_2");
-    form_.add_check(show_class_path_, "check_show_class_path");
+    form_.add_field(show_class_path_, "check_show_class_path");
     class_path_ = form_.add_items("Class Path:", class_path_list_, {"class_path", "class_path_entry"}, {},
                                   "This list of class path entries will be passed to the Java virtual machine (JVM).");
     add_advanced_options();
@@ -106,7 +106,7 @@ template <class F> void ProgramPageJava::search(F function) {
     combo->setEnabled(false);
     run_behind_dialog(
         window(), edited() ? "Edit Program" : "New Program", "Collecting Java main classes", std::move(function),
-        [=](const QStringList &classes) {
+        [=, this](const QStringList &classes) {
             combo->clear();
             combo->addItems(classes);
             if (edited() || classes.size() != 1)

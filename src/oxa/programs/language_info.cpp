@@ -18,6 +18,7 @@ static void set_row(const Widgets &row, const std::optional<QString> &text) {
 ProgramInfoLanguage::ProgramInfoLanguage(const Language &language, ExecutableVersions &versions,
                                          const BoardContext &board)
     : language_(language), board_(board), form_(this) {
+    layout()->setContentsMargins(0, 0, 0, 0);
     if (*language.interpreter) {
         const bool has_own_name = is("java") || language.start_modes.back().is_web_interface();
         version_ = add_row(language.version_title, is("javascript") ? "label_flavor" : "label_version",
@@ -54,13 +55,16 @@ Widgets ProgramInfoLanguage::add_row(const QString &title, const QString &name, 
     value->setTextFormat(Qt::PlainText);
     value->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
     value->setWordWrap(true);
-    return form_.add(title + ':', title_name.isEmpty() ? name + "_title" : title_name, value, name);
+    const Widgets row = form_.add(title + ':', title_name.isEmpty() ? name + "_title" : title_name, value, name);
+    for (QWidget *label : row)
+        static_cast<QLabel *>(label)->setAlignment(Qt::AlignTop | Qt::AlignLeft);
+    return row;
 }
 
 QCheckBox *ProgramInfoLanguage::add_switch(const QString &text, const QString &name, const QString &line_name) {
     auto *check = new QCheckBox(text);
     advanced_widgets_ = form_.add_line(line_name);
-    advanced_widgets_.push_back(form_.add_check(check, name).front());
+    advanced_widgets_.push_back(form_.add_field(check, name).front());
     connect(check, &QCheckBox::toggled, this, &ProgramInfoLanguage::update_ui_state);
     return check;
 }

@@ -1,6 +1,5 @@
 #include "oxa/programs/output_log.h"
 
-#include <QFontDatabase>
 #include <QScrollBar>
 
 namespace oxa {
@@ -18,8 +17,10 @@ void append_log(QPlainTextEdit *log, const QString &text, LogStyle style) {
     QTextCharFormat format;
     if (style == LogStyle::bold)
         format.setFontWeight(QFont::Bold);
-    if (style == LogStyle::preformatted)
-        format.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    if (style == LogStyle::preformatted) {
+        format.setFontFamily("Monospace");
+        format.setFontStyleHint(QFont::Monospace); // where there is none of that name
+    }
     QTextCursor end(log->document());
     end.movePosition(QTextCursor::End);
     if (!log->document()->isEmpty())
