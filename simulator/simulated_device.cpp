@@ -124,6 +124,29 @@ std::vector<SimulatedDevice *> SimulatedDevice::others_of_kind() const {
     return others;
 }
 
+std::array<uint8_t, 3> SimulatedDevice::firmware() const {
+    return simulator_.loop_.run([&] { return placement_.firmware; });
+}
+
+Bytes SimulatedDevice::flash(char port) const {
+    return simulator_.loop_.run([&] {
+        const auto memory = flash_.find(port);
+        return memory == flash_.end() ? Bytes() : memory->second;
+    });
+}
+
+void SimulatedDevice::write_flash(size_t address, const Bytes &data, char port) {
+    simulator_.loop_.run([&] {
+        Bytes &memory = flash_[port];
+        memory.resize(std::max(memory.size(), address + data.size()));
+        std::ranges::copy(data, memory.begin() + std::ptrdiff_t(address));
+    });
+}
+
+void SimulatedDevice::restart() {
+    simulator_.loop_.run([&] { simulator_.restart(*this); });
+}
+
 void SimulatedDevice::callback(std::string_view name, const json &values) {
     simulator_.loop_.run([&] {
         for (const CallbackInfo &callback : class_.callbacks) {
@@ -258,6 +281,8 @@ void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint
     if (found == faults_.end())
         found = faults_.find(-1);
     Fault fault = found == faults_.end() ? Fault() : found->second;
+    if (fault.requests > 0 && --found->second.requests == 0)
+        faults_.erase(found);
     if (fault.silent)
         return;
 
@@ -421,7 +446,7 @@ json SimulatedDevice::get_identity() const {
             {"position", std::string(1, placement_.position)},
             {"hardware_version", placement_.hardware},
             {"firmware_version", placement_.firmware},
-            {"device_identifier", placement_.identifier ? placement_.identifier : std::abs(class_.identifier)}};
+            {"device_identifier", identifier()}};
 }
 
 Bytes SimulatedDevice::make_packet(int function_id, std::span<const uint8_t> payload) const {

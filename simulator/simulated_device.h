@@ -26,6 +26,7 @@ struct Fault {
     milliseconds delay{0};
     int error_code = 0;    // 1 invalid parameter, 2 not supported, 3 unknown error
     int missing_bytes = 0; // by which the answer is too short
+    int requests = 0;      // that it treats so; 0 for all
 };
 
 // Thrown by a handler to answer with an error code.
@@ -50,7 +51,8 @@ public:
 
     const std::string &uid() const { return uid_; }
     const DeviceClass &device_class() const { return class_; }
-    const std::array<uint8_t, 3> &firmware() const { return placement_.firmware; }
+    std::array<uint8_t, 3> firmware() const; // which it may have been given later
+    int identifier() const { return placement_.identifier ? placement_.identifier : std::abs(class_.identifier); }
 
     // What a getter answers, for all arguments or for certain ones. An object may leave out fields, which then stay.
     // Streams are set as a whole, by their high-level name: set("get_spectrum", {1, 2, 3}).
@@ -73,6 +75,12 @@ public:
 
     // Misbehaves from now on, for one function or for all. misbehave({}) makes up for everything.
     void misbehave(const Fault &fault, std::string_view function = {});
+
+    // The memory for its firmware; of a board, also that for the module at one of its ports.
+    Bytes flash(char port = 0) const;
+    void write_flash(size_t address, const Bytes &data, char port = 0);
+    // Starts it anew, with everything that is plugged into it. Firmware and UIDs that were written count from then on.
+    void restart();
 
     // For the files in devices/, and for tests that need more than values. Handlers get the arguments as JSON, or
     // nothing.
@@ -154,8 +162,8 @@ private:
     Simulator &simulator_;
     const DeviceClass &class_;
     const DeviceRules &rules_;
-    const std::string uid_;
-    const uint32_t wire_uid_;
+    std::string uid_;
+    uint32_t wire_uid_;
     Placement placement_;
     bool plugged_ = true;
 
@@ -165,6 +173,7 @@ private:
     std::map<int, Handler> answerers_, listeners_;
     std::map<int, std::function<void()>> change_listeners_;
     StreamStore streams_;
+    std::map<char, Bytes> flash_; // by port, under 0 its own
     std::map<std::string, EventLoop::Timer> timers_, tickers_;
     std::unique_ptr<CallbackSchedule> schedule_;
     std::map<int, Fault> faults_;   // under -1 for every function

@@ -1,5 +1,8 @@
 #include "simulator.h"
 
+#include "bindings/uid.h"
+#include "firmware_image.h"
+
 #include <QMessageAuthenticationCode>
 #include <random>
 #include <set>
@@ -90,6 +93,9 @@ SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid
                 return json{20 * time, 19 * time, module->class_.identifier, module->uid()};
             });
         }
+        if (SimulatedDevice *board = find_parent(*devices_.back());
+            board && board->rules_.find_function("read_quorblet_uid"))
+            board->set("read_quorblet_uid", devices_.back()->wire_uid_, std::string(1, place.position));
         devices_.back()->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
         return *devices_.back();
     });
@@ -237,10 +243,45 @@ void Simulator::authenticate(PacketServer::Client &client, std::span<const uint8
 
 void Simulator::restart(const SimulatedDevice &device) {
     auto branch = get_branch(device.uid());
-    for (auto part = branch.rbegin(); part != branch.rend(); ++part) {
-        (*part)->reset();
-        (*part)->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
+    std::ranges::reverse(branch); // a board starts before what is plugged into it
+    for (SimulatedDevice *part : branch)
+        start_written(*part);
+    for (SimulatedDevice *part : branch) {
+        part->reset();
+        part->announce(SimulatedDevice::ENUMERATION_TYPE_CONNECTED);
     }
+}
+
+// A module without a processor of its own has both from its board.
+void Simulator::start_written(SimulatedDevice &device) {
+    SimulatedDevice *parent = find_parent(device);
+    const bool by_itself = device.rules_.find_function("read_uid");
+    if (!by_itself && !(parent && parent->rules_.find_function("read_quorblet_uid")))
+        return;
+    const char port = device.placement_.position;
+    const auto firmware = FirmwareImage::read(by_itself ? device.flash() : parent->flash(port));
+    if (firmware && firmware->identifier == device.identifier())
+        device.placement_.firmware = firmware->version;
+
+    const uint32_t uid = by_itself ? device.get("read_uid") : parent->get("read_quorblet_uid", std::string(1, port));
+    if (uid == device.wire_uid_ || !plugged_.emplace(uid, &device).second)
+        return;
+    device.announce(SimulatedDevice::ENUMERATION_TYPE_DISCONNECTED);
+    plugged_.erase(device.wire_uid_);
+    const std::string old_uid = std::exchange(device.uid_, base58encode(uid));
+    device.wire_uid_ = uid;
+    for (const auto &other : devices_) {
+        if (other->placement_.parent == old_uid)
+            other->placement_.parent = device.uid_;
+    }
+}
+
+SimulatedDevice *Simulator::find_parent(const SimulatedDevice &device) const {
+    for (const auto &other : devices_) {
+        if (other->plugged_ && other->uid() == device.placement_.parent)
+            return other.get();
+    }
+    return nullptr;
 }
 
 void Simulator::log(LogEntry entry) {

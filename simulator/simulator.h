@@ -84,6 +84,8 @@ private:
     void receive(PacketServer::Client &client, std::span<const uint8_t> packet);
     void authenticate(PacketServer::Client &client, std::span<const uint8_t> packet);
     void restart(const SimulatedDevice &device); // with everything that is plugged into it
+    void start_written(SimulatedDevice &device); // with the firmware and the UID that clients have written
+    SimulatedDevice *find_parent(const SimulatedDevice &device) const;
     void log(LogEntry entry);
     void notify();
     char find_free_position(const DeviceClass &kind, const std::string &parent) const;

@@ -1,5 +1,6 @@
 #include "bindings/uid.h"
 #include "simulator/oxa/board.h"
+#include "simulator/published_updates.h"
 #include "simulator/samba_board.h"
 #include "simulator/simulator.h"
 
@@ -13,7 +14,8 @@
 
 namespace {
 
-constexpr std::string_view HELP = R"(Usage: quorbd-simulator [--port PORT] [--samba-board CHIP] [KIND...]
+constexpr std::string_view HELP =
+    R"(Usage: quorbd-simulator [--port PORT] [--samba-board CHIP] [--updates PORT] [KIND...]
 
 Stands in for the device daemon: clients find a stack of simulated devices on this port (4223 unless given). KINDs are
 names such as temperature_v2; without any there is a stack of a dozen kinds. Modules fill the ports of the boards before
@@ -22,6 +24,9 @@ them, and a Master is added where one is missing.
 --samba-board adds a main board in its bootloader, whose firmware is written through a serial port. It prints what makes
 the viewer list this port: put that into the file serial_ports.ini beside the viewer. After a restart the board is in its
 bootloader again.
+
+--updates also stands in for the maker's download server, over HTTP at this port. It has a newer firmware for each of the
+simulated devices. Put the line that it prints into the file addresses.ini beside the viewer, in place of the one there.
 
 Commands come from standard input, one JSON object a line, and are answered by one:
   {"command": "set", "uid": "T1", "function": "get_temperature", "value": 2500}
@@ -156,9 +161,15 @@ json execute(Simulator &simulator, const json &command) {
     return "ok";
 }
 
-bool is_port(std::string_view text, int &port) {
+// The number behind the option, to which it moves on.
+int parse_port(const std::vector<std::string_view> &arguments, size_t &option) {
+    const std::string_view text = option + 1 < arguments.size() ? arguments[option + 1] : "";
+    int port = -1;
     auto [end, error] = std::from_chars(text.begin(), text.end(), port);
-    return error == std::errc() && end == text.end() && port >= 0 && port <= 65535;
+    if (error != std::errc() || end != text.end() || port < 0 || port > 65535)
+        throw std::invalid_argument(std::string(arguments[option]) + " needs a number up to 65535");
+    ++option;
+    return port;
 }
 
 void introduce(SambaBoard &board) {
@@ -210,6 +221,7 @@ int main(int argc, char **argv) {
     try {
         int port = 4223;
         std::optional<SambaBoard> board;
+        std::optional<int> updates_port;
         for (size_t i = 0; i < arguments.size(); ++i) {
             if (arguments[i] == "--help") {
                 std::cout << HELP << "\nKinds:\n"
@@ -219,10 +231,12 @@ int main(int argc, char **argv) {
             if (arguments[i] == "--samba-board")
                 board.emplace(FlashChip::find_kind(++i < arguments.size() ? arguments[i] : ""),
                               SambaBoard::Reset::returns);
-            else if (arguments[i] != "--port")
+            else if (arguments[i] == "--port")
+                port = parse_port(arguments, i);
+            else if (arguments[i] == "--updates")
+                updates_port = parse_port(arguments, i);
+            else
                 kinds.push_back(arguments[i]);
-            else if (++i == arguments.size() || !is_port(arguments[i], port))
-                throw std::invalid_argument("--port needs a number up to 65535");
         }
 
         const int signals = catch_signals();
@@ -246,6 +260,12 @@ int main(int argc, char **argv) {
         }
         if (board)
             introduce(*board);
+        std::optional<DownloadServer> updates;
+        if (updates_port) {
+            updates.emplace(*updates_port);
+            publish_updates(*updates, simulator);
+            std::cerr << "DownloadServer = " << updates->address() << std::endl;
+        }
         run_commands(simulator, signals);
     } catch (const std::exception &error) {
         std::cerr << "quorbd-simulator: " << error.what() << std::endl;

@@ -23,14 +23,20 @@ static QSslConfiguration trusted_authorities() {
     return configuration;
 }
 
+// Without encryption, the first sign of a server is its answer. Then only these errors tell that there is none.
+static bool is_unreachable(QNetworkReply::NetworkError error) {
+    return error == QNetworkReply::ConnectionRefusedError || error == QNetworkReply::HostNotFoundError ||
+           error == QNetworkReply::UnknownNetworkError;
+}
+
 // What went wrong, in the terms of the header.
-static void throw_error(const QNetworkReply &reply) {
+static void throw_error(const QNetworkReply &reply, bool encrypted) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status >= 400)
         throw HttpError(status, reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString());
     const bool timed_out = reply.error() == QNetworkReply::OperationCanceledError;
     const std::string text = timed_out ? "The server did not answer in time" : reply.errorString().toStdString();
-    if (status == 0)
+    if (reply.url().scheme() == "https" ? !encrypted : is_unreachable(reply.error()))
         throw ConnectionError(text);
     throw std::runtime_error(text);
 }
@@ -46,7 +52,8 @@ static bool download(const QUrl &url, std::chrono::milliseconds timeout, const D
 
     QNetworkAccessManager manager;
     const std::unique_ptr<QNetworkReply> reply(manager.get(request));
-    bool cancelled = false;
+    bool encrypted = false, cancelled = false;
+    QObject::connect(reply.get(), &QNetworkReply::encrypted, [&] { encrypted = true; });
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, [&](qint64 received, qint64 total) {
         bool go_on = !progress;
         if (progress)
@@ -83,7 +90,7 @@ static bool download(const QUrl &url, std::chrono::milliseconds timeout, const D
     if (cancelled)
         return false;
     if (reply->error() != QNetworkReply::NoError)
-        throw_error(*reply);
+        throw_error(*reply, encrypted);
     take_piece();
     if (not_taken)
         std::rethrow_exception(not_taken);

@@ -6,6 +6,7 @@
 #include "bindings/quorb_master.h"
 #include "flashing/esp_flash.h"
 #include "flashing/fatal_error.h"
+#include "flashing/firmware_archive.h"
 #include "plugin_system/device_tab.h"
 #include "widgets/controls.h"
 
@@ -13,6 +14,10 @@ namespace {
 
 const QString TITLE = "Extension Firmware", NO_EXTENSION = "No Extension found";
 constexpr int URL_PART_ROLE = Qt::UserRole + 1;
+
+void check_format(const QByteArray &firmware) try { read_zip(firmware); } catch (const std::runtime_error &) {
+    throw TaskFailure(TITLE, "Firmware file does not have correct format");
+}
 
 } // namespace
 
@@ -33,8 +38,10 @@ ExtensionPage::ExtensionPage(FlashTasks &tasks)
     usb_hint_->setStyleSheet("color: red");
     usb_hint_->setWordWrap(true);
     usb_hint_->hide();
-    form->addRow("", usb_hint_);
-    form->addRow("", button_flash_);
+    auto *hint_and_flash = new QVBoxLayout;
+    hint_and_flash->addWidget(usb_hint_);
+    hint_and_flash->addWidget(button_flash_);
+    form->addRow("", hint_and_flash);
 
     connect(extension_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { choose_firmware(); });
     connect(firmware_, &FirmwareChooser::changed, this, &ExtensionPage::update_ui_state);
@@ -109,6 +116,8 @@ void ExtensionPage::extension_firmware_save_clicked() {
     tasks_.run([choice = firmware_->choice(), master = tab->device](FlashTask &task) -> TaskReport {
         const FirmwareSource source{"extensions/%1/extension_%1_firmware_%2.zbin", "%1 Extension firmware %2"};
         const QByteArray firmware = choice.obtain(task, source, {TITLE, "Could not read firmware file"});
+        if (choice.is_custom())
+            check_format(firmware);
         task.begin_writing();
         task.reset("Connecting to bootloader", 0);
         try {

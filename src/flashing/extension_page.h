@@ -13,12 +13,11 @@ public:
     explicit ExtensionPage(FlashTasks &tasks);
 
     void refresh(const LatestFirmwares::Table &firmwares);
-    void disable_choosers() { firmware_->set_enabled(false); }
     void show_extension(const QString &master_uid);
     bool has_extension() const;
+    void choose_firmware(bool keep_custom = true); // that of the chosen extension
 
 private:
-    void choose_firmware(bool keep_custom = true);
     void update_ui_state();
     void extension_firmware_save_clicked();
     std::shared_ptr<DeviceInfo> master() const;

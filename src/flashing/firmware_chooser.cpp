@@ -44,16 +44,20 @@ FirmwareChooser::FirmwareChooser(QFormLayout *form, const Texts &texts)
     auto *label = new QLabel(texts.label);
     label->setBuddy(firmware_);
     form->addRow(label, firmware_and_version);
-    form->addRow("", file_);
-    form->addRow("", warning_);
+    auto *file_and_warning = new QVBoxLayout;
+    file_and_warning->addWidget(file_);
+    file_and_warning->addWidget(warning_);
+    form->addRow("", file_and_warning);
 
-    connect(firmware_, qOverload<int>(&QComboBox::currentIndexChanged), this, &FirmwareChooser::show_versions);
+    connect(firmware_, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            [this] { show_versions(firmware_->currentData().toString()); });
     connect(file_, &FileEdit::path_changed, this, &FirmwareChooser::update_state);
     set_published({});
 }
 
-void FirmwareChooser::set_published(const LatestFirmwares::Table &table, bool keep_custom) {
-    const QString url_part = last_url_part_;
+void FirmwareChooser::set_published(const LatestFirmwares::Table &table) {
+    // Nobody has chosen "Custom..." where there was nothing else.
+    const bool is_custom = firmware_->currentText() == CUSTOM && (has_file() || !published_.empty());
     published_ = table;
     {
         const QSignalBlocker silent(firmware_);
@@ -71,38 +75,32 @@ void FirmwareChooser::set_published(const LatestFirmwares::Table &table, bool ke
         }
         firmware_->addItem(CUSTOM);
     }
-    set_enabled(true);
-    if (keep_custom && has_file())
+    if (is_custom)
         choose_custom();
     else
-        choose(url_part);
-}
-
-void FirmwareChooser::set_enabled(bool enabled) {
-    enabled_ = enabled;
-    update_state();
+        choose(url_part_);
 }
 
 void FirmwareChooser::choose_custom() {
+    const QSignalBlocker silent(firmware_);
     firmware_->setCurrentText(CUSTOM);
-    show_versions();
+    show_versions({});
 }
 
 void FirmwareChooser::choose(const QString &url_part) {
+    const QSignalBlocker silent(firmware_);
     firmware_->setCurrentIndex(url_part.isEmpty() ? 0 : std::max(0, firmware_->findData(url_part)));
-    show_versions();
+    show_versions(url_part);
 }
 
 // The newest stands first. Another one that the user has picked stays, as long as the firmware does.
-void FirmwareChooser::show_versions() {
-    const QString url_part = firmware_->currentData().toString();
-    const QString picked =
-        url_part == last_url_part_ && version_->currentIndex() > 0 ? version_->currentText() : QString();
+void FirmwareChooser::show_versions(const QString &url_part) {
+    const QString picked = url_part == url_part_ && version_->currentIndex() > 0 ? version_->currentText() : QString();
+    url_part_ = url_part;
     version_->clear();
     if (const auto published = published_.find(url_part); published != published_.end()) {
         for (const Version &version : published->second.firmware_versions)
             version_->addItem(get_version_string(version));
-        last_url_part_ = url_part;
         version_->setCurrentIndex(std::max(0, version_->findText(picked)));
     }
     update_state();
@@ -110,9 +108,9 @@ void FirmwareChooser::show_versions() {
 
 void FirmwareChooser::update_state() {
     const bool custom = firmware_->currentText() == CUSTOM;
-    firmware_->setEnabled(enabled_);
-    version_->setEnabled(enabled_ && version_->count() > 0);
-    file_->setEnabled(enabled_ && custom);
+    firmware_->setEnabled(!published_.empty());
+    version_->setEnabled(version_->count() > 0);
+    file_->setEnabled(custom);
     warning_->setVisible(custom && has_file() && !QFileInfo(file_->path()).isFile());
     emit changed();
 }

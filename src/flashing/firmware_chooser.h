@@ -40,14 +40,13 @@ public:
     };
     FirmwareChooser(QFormLayout *form, const Texts &texts);
 
-    void set_published(const LatestFirmwares::Table &table, bool keep_custom = true);
-    void set_enabled(bool enabled);
+    void set_published(const LatestFirmwares::Table &table); // what is chosen stays
     void set_filter(const QString &filter) { file_->set_filter(filter); }
 
     bool has_file() const { return !file_->path().isEmpty(); }
     void choose_custom();
-    void choose(const QString &url_part);            // the first entry, if there is no such firmware
-    void forget_choice() { last_url_part_.clear(); } // the next one begins with the newest version
+    void choose(const QString &url_part);       // the first entry, as long as there is no such firmware
+    void forget_choice() { url_part_.clear(); } // the next one begins with the newest version
 
     bool is_complete() const; // a published firmware, or a file that there is
     FirmwareChoice choice() const;
@@ -56,7 +55,7 @@ signals:
     void changed();
 
 private:
-    void show_versions();
+    void show_versions(const QString &url_part);
     void update_state();
 
     QComboBox *const firmware_;
@@ -64,6 +63,5 @@ private:
     FileEdit *const file_;
     QLabel *const warning_;
     LatestFirmwares::Table published_;
-    QString last_url_part_;
-    bool enabled_ = true;
+    QString url_part_; // of what is chosen, whether it is published or not
 };

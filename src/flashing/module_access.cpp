@@ -90,7 +90,7 @@ QByteArray find_image(const QByteArray &archive, const QString &missing_title) {
 std::vector<int> choose_packets(const QByteArray &image) {
     const QByteArray magic("\x78\x56\x34\x12", 4); // at the end of the program
     const int last_byte = image.lastIndexOf(magic, std::max(0, image.size() - 13 - 3)) + 3;
-    if (last_byte < 4)
+    if (last_byte < 4 || image.size() < PACKET)
         fail("Could not find magic number in firmware");
 
     const int count = image.size() / PACKET;
@@ -210,12 +210,12 @@ void write_kvx(const KVXUnknown &module, const QByteArray &archive, const QStrin
     int status;
     try {
         status = module.copy_firmware();
+        if (status == KVXUnknown::COPY_STATUS_OK)
+            return module.reset();
     } catch (const Error &error) {
         throw TaskFailure(title, QString("Could not write firmware: %1").arg(error.what()));
     }
     switch (status) {
-    case KVXUnknown::COPY_STATUS_OK:
-        return module.reset();
     case KVXUnknown::COPY_STATUS_DEVICE_IDENTIFIER_INCORRECT:
         fail("Could not flash firmware: Device identifier incorrect (Error 1)");
     case KVXUnknown::COPY_STATUS_MAGIC_NUMBER_INCORRECT:
@@ -237,6 +237,8 @@ std::optional<ModuleAccess> get_module_access(const DeviceInfo *module, const De
             return *unknown->kvx();
         if (plugin->module())
             return *plugin->module();
+        if (dynamic_cast<const ErrorTab *>(plugin)) // which can't tell what the module takes
+            return {};
     }
     const PluginBase *board = parent ? parent->plugin.data() : nullptr;
     if (!board || !board->main_board() || port.isEmpty())

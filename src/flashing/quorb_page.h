@@ -13,7 +13,6 @@ public:
     explicit QuorbPage(FlashTasks &tasks);
 
     void refresh(const LatestFirmwares::Table &firmwares) { firmware_->set_published(firmwares); }
-    void disable_choosers() { firmware_->set_enabled(false); }
     void show_quorb(const QString &url_part);
 
 private:

@@ -80,10 +80,10 @@ QuorbletPage::QuorbletPage(FlashTasks &tasks)
 }
 
 void QuorbletPage::refresh(const LatestFirmwares::Table &plugins) {
-    plugin_->set_published(plugins, false);
-    const auto chosen = selection();
-    fill_parents(chosen[0]);
-    fill_ports(chosen[1]);
+    plugin_->set_published(plugins);
+    const Selection chosen = selection();
+    fill_parents(chosen);
+    fill_ports(chosen);
     // What the user has chosen for this module stays.
     if (selection() != chosen)
         show_module();
@@ -94,12 +94,12 @@ bool QuorbletPage::has_parent() const {
     return parent_->currentText() != NO_QUORB;
 }
 
-std::array<QString, 3> QuorbletPage::selection() const {
+QuorbletPage::Selection QuorbletPage::selection() const {
     return {parent_->currentData().toString(), port_->currentData().toString(),
             port_->currentData(MODULE_ROLE).toString()};
 }
 
-void QuorbletPage::fill_parents(const QString &chosen) {
+void QuorbletPage::fill_parents(const Selection &chosen) {
     const QSignalBlocker silent(parent_);
     parent_->clear();
     const auto infos = inventory().get_device_infos();
@@ -114,10 +114,10 @@ void QuorbletPage::fill_parents(const QString &chosen) {
         parent_->insertSeparator(separator);
     if (parent_->count() == 0)
         parent_->addItem(NO_QUORB);
-    parent_->setCurrentIndex(std::max(0, parent_->findData(chosen)));
+    parent_->setCurrentIndex(std::max(0, parent_->findData(chosen.parent)));
 }
 
-void QuorbletPage::fill_ports(const QString &chosen) {
+void QuorbletPage::fill_ports(const Selection &chosen) {
     const QSignalBlocker silent(port_);
     port_->clear();
     std::vector<DeviceInfo::Connection> modules;
@@ -148,7 +148,10 @@ void QuorbletPage::fill_ports(const QString &chosen) {
             add_port(port, module.get());
     }
 
-    int index = port_->findData(chosen);
+    // Several modules without a parent may name the same port.
+    int index = chosen.module.isEmpty() ? -1 : port_->findData(chosen.module, MODULE_ROLE);
+    if (index < 0)
+        index = port_->findData(chosen.port);
     for (int i = 0; index < 0 && i < port_->count(); ++i) {
         if (port_->itemData(i, MODULE_ROLE).isValid())
             index = i;
@@ -171,7 +174,8 @@ void QuorbletPage::show_module(bool keep_custom) {
 }
 
 void QuorbletPage::show_quorblet(const QString &parent_uid, const QString &port) {
-    parent_->setCurrentIndex(std::max(0, parent_->findData(parent_uid)));
+    const int parent = parent_->findData(parent_uid);
+    parent_->setCurrentIndex(parent < 0 ? 0 : parent); // "None", if the parent isn't there
     port_->setCurrentIndex(std::max(0, port_->findData(port)));
     plugin_->forget_choice();
     show_module(false);
@@ -224,9 +228,13 @@ void QuorbletPage::uid_load_clicked() {
         return tasks_.show_failure({TITLE, "Could not read UID: No tab knows this Quorblet."});
     run_job(
         this, [module = *module] { return read_uid(module); },
-        [this](uint32_t uid) { uid_->setText(QString::fromStdString(base58encode(uid))); },
-        [this](const Failure &failure) {
-            uid_->clear();
+        [this, asked = selection()](uint32_t uid) {
+            if (selection() == asked)
+                uid_->setText(QString::fromStdString(base58encode(uid)));
+        },
+        [this, asked = selection()](const Failure &failure) {
+            if (selection() == asked)
+                uid_->clear();
             try {
                 std::rethrow_exception(failure.exception);
             } catch (const Error &error) {

@@ -14,15 +14,18 @@ public:
     explicit QuorbletPage(FlashTasks &tasks);
 
     void refresh(const LatestFirmwares::Table &plugins);
-    void disable_choosers() { plugin_->set_enabled(false); }
     void show_quorblet(const QString &parent_uid, const QString &port);
     bool has_parent() const;
+    void show_module(bool keep_custom = true); // its plugin and UID
 
 private:
-    std::array<QString, 3> selection() const; // parent, port, module
-    void fill_parents(const QString &chosen);
-    void fill_ports(const QString &chosen);
-    void show_module(bool keep_custom = true);
+    struct Selection {
+        QString parent, port, module;
+        bool operator==(const Selection &) const = default;
+    };
+    Selection selection() const;
+    void fill_parents(const Selection &chosen);
+    void fill_ports(const Selection &chosen);
     void update_ui_state();
 
     std::shared_ptr<DeviceInfo> parent() const;

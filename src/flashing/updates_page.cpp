@@ -69,14 +69,13 @@ void UpdatesPage::search_for_updates() {
     search_.fetch_now();
 }
 
-bool UpdatesPage::show_fetched(const UpdateSearch::Result &result) {
-    refresh_update_tree_view();
+void UpdatesPage::end_search(const UpdateSearch::Result &result) {
     if (!searching_)
-        return false;
+        return;
     searching_->accept();
     const auto *error = std::get_if<int>(&result);
     if (!error)
-        return false;
+        return;
 
     const QString server = QUrl(get_address("DownloadServer")).host().toHtmlEscaped();
     const QString support = get_address("Support").toHtmlEscaped();
@@ -91,7 +90,6 @@ bool UpdatesPage::show_fetched(const UpdateSearch::Result &result) {
     tasks_.show_failure(TaskFailure("Updates / Flashing",
                                     reason + "<br/><br/>Firmwares and plugins can be flashed from local files only.",
                                     Qt::RichText));
-    return true;
 }
 
 void UpdatesPage::auto_update_quorblets() {
@@ -116,6 +114,8 @@ void UpdatesPage::auto_update_quorblets() {
 
 void UpdatesPage::update_viewer() {
     const Version version = latest_quorbv_version();
+    if (!version.is_known())
+        return;
     auto url = std::make_shared<QUrl>();
     tasks_.run(
         [url, version](FlashTask &task) {

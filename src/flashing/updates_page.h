@@ -19,8 +19,7 @@ public:
     void set_connected(bool connected);
     // Asks the server, and tells the user if that fails.
     void search_for_updates();
-    // Tells whether the user has been waiting for them in vain.
-    bool show_fetched(const UpdateSearch::Result &result);
+    void end_search(const UpdateSearch::Result &result); // if the user is waiting for it
 
 private:
     void auto_update_quorblets();

@@ -27,6 +27,16 @@ UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
     layout->addWidget(tab_widget_);
     layout->addWidget(make_button("Close", [this] { hide(); }), 0, Qt::AlignRight);
 
+    // Enter in a field must not flash anything.
+    for (auto *button : tab_widget_->findChildren<QPushButton *>())
+        button->setAutoDefault(false);
+
+    connect(tab_widget_, &QTabWidget::currentChanged, this, [this] {
+        if (tab_widget_->currentWidget() == quorblet_)
+            quorblet_->show_module();
+        else if (tab_widget_->currentWidget() == extension_)
+            extension_->choose_firmware();
+    });
     connect(&tasks_, &FlashTasks::running, this, &FlashingWindow::flashing);
     follow_inventory();
     refresh();
@@ -49,11 +59,7 @@ void UpdatesWindow::set_ipcon_available(bool available) {
 
 void UpdatesWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
     refresh();
-    if (!updates_->show_fetched(result))
-        return;
-    quorb_->disable_choosers();
-    quorblet_->disable_choosers();
-    extension_->disable_choosers();
+    updates_->end_search(result);
 }
 
 void UpdatesWindow::update_ui_state() {

@@ -14,7 +14,8 @@ std::optional<QString> query_aur_version() {
     try {
         const QByteArray answer =
             urlopen(QUrl(get_address("Packages") + "/rpc/?v=5&type=info&arg[]=quorbv"), std::chrono::seconds(10));
-        for (const auto &package : nlohmann::json::parse(answer.begin(), answer.end()).at("results")) {
+        const auto information = nlohmann::json::parse(answer.begin(), answer.end());
+        for (const auto &package : information.at("results")) {
             if (package.at("Name") == "quorbv")
                 return QString::fromStdString(package.at("Version")).section('-', 0, 0);
         }

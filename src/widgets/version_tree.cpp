@@ -24,6 +24,8 @@ void VersionTree::rebuild(const std::function<void(QStandardItem *root)> &fill) 
     const int scrolled = verticalScrollBar()->value();
     model_.removeRows(0, model_.rowCount());
     fill(model_.invisibleRootItem());
+    // The order is lost when the number of columns changes.
+    sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
     expandAll();
     if (selected.isValid()) {
         const auto rows =

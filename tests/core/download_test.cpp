@@ -115,13 +115,12 @@ TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileRead
     closed.close();
     EXPECT_TRUE(download(nobody).failure_as<ConnectionError>());
 
-    const Server silent("");
-    EXPECT_TRUE(download(silent.url("localhost"), {}, 100ms).failure_as<ConnectionError>());
-
-    const Server stalled("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
-    const Outcome outcome = download(stalled.url("localhost"), {}, 2s);
-    EXPECT_TRUE(outcome.failure);
-    EXPECT_FALSE(outcome.failure_as<ConnectionError>());
+    for (const QByteArray answer : {"", "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel"}) {
+        const Server stalled(answer);
+        const Outcome outcome = download(stalled.url("localhost"), {}, 2s);
+        EXPECT_TRUE(outcome.failure);
+        EXPECT_FALSE(outcome.failure_as<ConnectionError>());
+    }
 }
 
 TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
@@ -140,5 +139,13 @@ TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
     ASSERT_TRUE(QFile::copy(identity + ".crt", directory.filePath("CertChain.crt")));
     EXPECT_EQ(download(server.url("localhost")).body, "hello");
     EXPECT_TRUE(download(server.url("127.0.0.1")).failure_as<ConnectionError>()) << "another host name";
+
+    const Server silent("", identity), deaf("");
+    const Outcome outcome = download(silent.url("localhost"), {}, 2s);
+    EXPECT_TRUE(outcome.failure);
+    EXPECT_FALSE(outcome.failure_as<ConnectionError>()) << "it proved who it is";
+    QUrl unproven = deaf.url("localhost");
+    unproven.setScheme("https");
+    EXPECT_TRUE(download(unproven, {}, 500ms).failure_as<ConnectionError>());
     set_resources_directory(QFileInfo(get_program_path()).path());
 }

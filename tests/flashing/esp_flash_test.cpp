@@ -11,9 +11,9 @@
 #include "flashing/slip_reader.h"
 #include "simulator/devices/esp8266.h"
 #include "simulator/simulator.h"
+#include "simulator/zip_file.h"
 #include "support/errors.h"
 #include "support/print_qt.h"
-#include "tests/flashing/zip_file.h"
 
 using testing::ElementsAre;
 using testing::StartsWith;

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/flashing/zip_file.h"
+#include "simulator/zip_file.h"
 
 TEST(FirmwareArchive, KeepsTheOrderOfItsMembers) {
     const std::vector<ArchiveMember> members =

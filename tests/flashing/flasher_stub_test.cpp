@@ -11,8 +11,8 @@
 #include "bindings/ip_connection.h"
 #include "flashing/esp_flash.h"
 #include "simulator/simulator.h"
+#include "simulator/zip_file.h"
 #include "support/errors.h"
-#include "tests/flashing/zip_file.h"
 
 namespace {
 

@@ -2,55 +2,28 @@
 
 #include <gmock/gmock.h>
 
-#include <QFile>
-#include <QFileInfo>
 #include <QMessageBox>
-#include <QTcpServer>
-#include <QTcpSocket>
-#include <QTemporaryDir>
 #include <QtTest>
 
 #include "bindings/uid.h"
-#include "core/resources.h"
 #include "flashing/quorb_page.h"
 #include "simulator/samba_board.h"
+#include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
 
 namespace {
 
 const FirmwareChoice IMU{.url_part = "imu", .display_name = "IMU", .version = {2, 0, 10}};
-const QByteArray CALIBRATION = "0: 1/1, 1/1, 1/1\n1: 0, 0, 0\n2: 1/1, 1/1, 1/1\n3: 0, 0, 0\n4: 1/1, 1/1, 1/1\n"
-                               "5: 1, 2, 3, 20, 4, 5, 6, 40";
+const std::string CALIBRATION = "0: 1/1, 1/1, 1/1\n1: 0, 0, 0\n2: 1/1, 1/1, 1/1\n3: 0, 0, 0\n4: 1/1, 1/1, 1/1\n"
+                                "5: 1, 2, 3, 20, 4, 5, 6, 40";
 
 // A board in its bootloader, and the maker's server with its firmware.
 class QuorbUpdate : public testing::Test {
 protected:
     QuorbUpdate() {
-        server_.listen(QHostAddress::LocalHost);
-        QObject::connect(&server_, &QTcpServer::newConnection, &server_, [this] {
-            QTcpSocket *socket = server_.nextPendingConnection();
-            QObject::connect(socket, &QTcpSocket::readyRead, socket, [this, socket] {
-                const QByteArray path = socket->readAll().split(' ').at(1);
-                requests += path;
-                socket->write(path.startsWith("/firmwares/") ? ok("firmware") : calibration);
-                socket->disconnectFromHost();
-            });
-        });
-        write("addresses.ini",
-              "[Addresses]\nDownloadServer = http://127.0.0.1:" + QByteArray::number(server_.serverPort()));
-        set_resources_directory(resources_.path());
-    }
-    ~QuorbUpdate() override { set_resources_directory(QFileInfo(get_program_path()).path()); }
-
-    static QByteArray ok(const QByteArray &body) {
-        return "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
-    }
-
-    QString write(const QString &name, const QByteArray &content) {
-        QFile file(resources_.filePath(name));
-        file.open(QFile::WriteOnly);
-        file.write(content);
-        return file.fileName();
+        server.put("/firmwares/quorbs/master/quorb_master_firmware_2_4_10.bin", "firmware");
+        server.put("/firmwares/quorbs/imu/quorb_imu_firmware_2_0_10.bin", "firmware");
+        server.put(calibration, CALIBRATION);
     }
 
     QString port() { return QString::fromStdString(board.port()); }
@@ -91,14 +64,11 @@ protected:
     SambaBoard board{FlashChip::find_kind("SAM3S4C")};
     const QString uid = QString::fromStdString(base58encode(uid64_to_uid32(0x0123456789ABCDEF)));
     const QString question = "IMU Quorb: Restore factory calibration for IMU Quorb [" + uid + "] from 127.0.0.1?";
-    QByteArray calibration = ok(CALIBRATION);
-    QStringList requests;
+    const std::string calibration = "/imu_calibration/" + uid.toStdString() + ".txt";
+    DownloadServer server;
+    const MakerAddress resources{server};
     QWidget window;
     FlashTasks tasks{&window};
-
-private:
-    const QTemporaryDir resources_;
-    QTcpServer server_;
 };
 
 } // namespace
@@ -107,7 +77,6 @@ TEST_F(QuorbUpdate, FlashesPublishedFirmware) {
     EXPECT_EQ(flash({.url_part = "master", .display_name = "Master", .version = {2, 4, 10}}),
               QStringList("Quorb: Successfully flashed Master Quorb firmware 2.4.10.\n"
                           "Successfully restarted Master Quorb!"));
-    EXPECT_EQ(requests, QStringList("/firmwares/quorbs/master/quorb_master_firmware_2_4_10.bin"));
     EXPECT_EQ(flash_content(0, 9), "firmware\xff");
 }
 
@@ -119,7 +88,6 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     const int place = 262144 - 9228;
 
     EXPECT_EQ(flash(IMU), QStringList({question, done + restored + restarted}));
-    EXPECT_EQ(requests.last(), "/imu_calibration/" + uid + ".txt");
     EXPECT_EQ(flash_content(place + 48, 16), QByteArray("\1\0\2\0\3\0\24\0\4\0\5\0\6\0\50\0", 16));
     EXPECT_TRUE(board.use([](FlashChip &chip) { return chip.locked.back(); }));
 
@@ -128,20 +96,20 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     EXPECT_EQ(flash_content(place + 48, 2), "\xff\xff");
 
     board.plug_in();
-    calibration = "HTTP/1.1 404 Not Found\r\n\r\n";
+    server.answer(calibration, {"HTTP/1.1 404 Not Found\r\n\r\n"});
     EXPECT_EQ(flash(IMU),
               QStringList({question, "IMU Quorb: No " + calibration_name + " available", done + restarted}));
 
     board.plug_in();
     const size_t commands = board.use([](FlashChip &chip) { return chip.commands.size(); });
-    const std::pair<QByteArray, QString> faults[] = {
+    const std::pair<std::string, QString> faults[] = {
         {"HTTP/1.1 500 Broken\r\n\r\n", "download " + calibration_name + ": HTTP Error 500: Broken"},
-        {ok(""), "download " + calibration_name},
-        {ok("1: \xff"), "decode " + calibration_name + ": The text is not UTF-8"},
-        {ok("1: 1, 2, 3"), "parse " + calibration_name + ": it has 1 records instead of 6"},
+        {DownloadServer::found(""), "download " + calibration_name},
+        {DownloadServer::found("1: \xff"), "decode " + calibration_name + ": The text is not UTF-8"},
+        {DownloadServer::found("1: 1, 2, 3"), "parse " + calibration_name + ": it has 1 records instead of 6"},
     };
     for (const auto &[answer, message] : faults) {
-        calibration = answer;
+        server.answer(calibration, {answer});
         EXPECT_EQ(flash(IMU), QStringList({question, "IMU Quorb: Could not " + message}));
     }
     // Only to read the UID
@@ -149,7 +117,7 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
 }
 
 TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
-    const QString file = write("own.bin", "my firmware");
+    const QString file = resources.write("own.bin", "my firmware");
     EXPECT_EQ(flash({.file = file}),
               QStringList("Quorb: Successfully flashed firmware.\nSuccessfully restarted Quorb!"));
     EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
@@ -157,14 +125,15 @@ TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
                 testing::StartsWith("Quorb: Could not connect to Quorb: "));
 
     board.plug_in();
-    EXPECT_EQ(flash({.file = write("empty.bin", "")}), QStringList("Quorb: Could not flash Quorb: Firmware is empty"));
+    EXPECT_EQ(flash({.file = resources.write("empty.bin", "")}),
+              QStringList("Quorb: Could not flash Quorb: Firmware is empty"));
     EXPECT_EQ(flash({.file = "/nowhere.bin"}), QStringList("Quorb: Could not read firmware file"));
     EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
 }
 
 TEST_F(QuorbUpdate, BeginsOnItsPage) {
-    write("serial_ports.ini", "[Board]\nVendor = 03EB\nProduct = 6124\nPath = " + port().toUtf8());
-    const QString file = write("own.bin", "my firmware");
+    resources.write("serial_ports.ini", "[Board]\nVendor = 03EB\nProduct = 6124\nPath = " + port().toUtf8());
+    const QString file = resources.write("own.bin", "my firmware");
     QuorbPage page(tasks);
     auto *ports = page.findChild<QComboBox *>("combo_serial_port");
     auto *flash = page.findChild<QPushButton *>("button_quorb_flash");

@@ -65,9 +65,9 @@ QString WindowTest::status() {
     return label && label->isVisible() ? label->text() : QString();
 }
 
-QStringList WindowTest::rows() {
+QStringList WindowTest::rows(const QString &tree) {
     QStringList rows;
-    append_rows(*find<QTreeView>("tree_devices")->model(), {}, "", rows);
+    append_rows(*find<QTreeView>(tree)->model(), {}, "", rows);
     return rows;
 }
 

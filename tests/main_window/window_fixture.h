@@ -50,7 +50,7 @@ protected:
     QString status();
 
     // The tree as it is shown, one text for each row: indentation, then the cells.
-    QStringList rows();
+    QStringList rows(const QString &tree = "tree_devices");
     QStringList tabs();
 
     // The text of the box that is open, which is then closed.

@@ -1,5 +1,6 @@
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_temperature_v2.h"
+#include "raw_client.h"
 
 #include <QFile>
 #include <QProcess>
@@ -66,6 +67,15 @@ TEST(SimulatorProgram, RemovesTheDiskOfABoard) {
     program.terminate();
     EXPECT_TRUE(program.waitForFinished());
     EXPECT_FALSE(QFile::exists(disk));
+}
+
+TEST(SimulatorProgram, OffersUpdatesForItsDevices) {
+    QProcess program;
+    program.start(QUORBD_SIMULATOR, {"--port", "0", "--updates", "0", "temperature_v2"});
+    const QString address = read_after(program, "DownloadServer = ");
+    EXPECT_NO_THROW(RawClient(address.section(':', -1).toInt())) << address.toStdString();
+    program.terminate();
+    program.waitForFinished();
 }
 
 TEST(SimulatorProgram, TellsWhichKindsThereAre) {

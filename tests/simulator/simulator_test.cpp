@@ -384,7 +384,8 @@ TEST_F(SimulatorTest, KindsBehaveAsTheirFilesSay) {
     EXPECT_EQ(encoder.get_count(false), 0);
     EXPECT_EQ(encoder.set_bootloader_mode(QuorbletRotaryEncoderV2::BOOTLOADER_MODE_BOOTLOADER),
               QuorbletRotaryEncoderV2::BOOTLOADER_STATUS_OK);
-    EXPECT_EQ(encoder.get_bootloader_mode(), QuorbletRotaryEncoderV2::BOOTLOADER_MODE_BOOTLOADER);
+    EXPECT_TRUE(simulator.wait_for(
+        [&] { return encoder.get_bootloader_mode() == QuorbletRotaryEncoderV2::BOOTLOADER_MODE_BOOTLOADER; }));
 }
 
 } // namespace

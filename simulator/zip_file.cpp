@@ -1,12 +1,9 @@
-#pragma once
+#include "simulator/zip_file.h"
 
 #include <archive.h>
 #include <archive_entry.h>
 
-#include "flashing/firmware_archive.h"
-
-// A firmware file with these members, as the maker packs it.
-inline QByteArray zip_file(const std::vector<ArchiveMember> &members) {
+QByteArray zip_file(const std::vector<ArchiveMember> &members) {
     QByteArray file(1 << 20, 0);
     size_t used = 0;
     archive *writer = archive_write_new();
