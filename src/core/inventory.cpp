@@ -1,13 +1,14 @@
 #include "core/inventory.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <QVersionNumber>
 
 namespace {
 
 template <class Info> void sort_by_name(std::vector<std::shared_ptr<Info>> &infos) {
-    std::ranges::stable_sort(infos, {}, [](const auto &info) { return info->name.get(); });
+    std::ranges::stable_sort(infos, {}, [](const auto &info) -> const QString & { return info->name; });
 }
 
 Version latest_of(const LatestFirmwares::Table &table, const QString &url_part) {
@@ -49,18 +50,21 @@ void Inventory::remove_info(const QString &uid) {
 }
 
 void Inventory::sync() {
-    for (const auto &info : get_device_infos()) {
-        for (const auto &extension : info->extensions) {
-            if (extension && extension->changed_) {
-                extension->changed_ = false;
-                info->mark_as_changed();
+    std::vector<std::shared_ptr<AbstractInfo>> changed; // few of many
+    for (const auto &[uid, info] : infos_) {
+        if (const auto *device = dynamic_cast<DeviceInfo *>(info.get())) {
+            for (const auto &extension : device->extensions) {
+                if (extension && std::exchange(extension->changed_, false))
+                    info->mark_as_changed();
             }
         }
+        if (info->changed_)
+            changed.push_back(info);
     }
-    for (const auto &info : get_infos()) {
-        if (!info->changed_)
-            continue;
-        info->changed_ = false;
+    sort_by_name(changed);
+    for (const auto &info : changed) {
+        if (!std::exchange(info->changed_, false))
+            continue; // a listener has announced it
         if (const auto device = std::dynamic_pointer_cast<DeviceInfo>(info))
             emit info_changed(device->uid);
     }
@@ -89,6 +93,16 @@ std::vector<std::shared_ptr<DeviceInfo>> Inventory::get_device_infos() const {
         if (auto device = std::dynamic_pointer_cast<DeviceInfo>(info))
             devices.push_back(std::move(device));
     }
+    return devices;
+}
+
+std::vector<std::shared_ptr<DeviceInfo>> Inventory::get_connected_infos(const QString &uid) const {
+    std::vector<std::shared_ptr<DeviceInfo>> devices;
+    for (const auto &[own_uid, info] : infos_) {
+        if (auto device = std::dynamic_pointer_cast<DeviceInfo>(info); device && device->connected_uid == uid)
+            devices.push_back(std::move(device));
+    }
+    sort_by_name(devices);
     return devices;
 }
 

@@ -49,6 +49,7 @@ public:
     // Sorted by name. These are copies, safe to walk while devices come and go.
     std::vector<std::shared_ptr<AbstractInfo>> get_infos() const;
     std::vector<std::shared_ptr<DeviceInfo>> get_device_infos() const;
+    std::vector<std::shared_ptr<DeviceInfo>> get_connected_infos(const QString &uid) const; // to the device
     std::vector<std::shared_ptr<DeviceInfo>> get_quorb_infos() const;
     std::vector<std::shared_ptr<DeviceInfo>> get_quorblet_infos() const; // and KVX
     std::vector<std::shared_ptr<ExtensionInfo>> get_extension_infos() const;

@@ -32,34 +32,40 @@ bool is_stale(const DeviceInfo &info, const Identity &identity) {
 
 } // namespace
 
-DeviceTabs::DeviceTabs(QTabWidget *tab_widget, IPConnection &ipcon)
+DeviceTabs::DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon)
     : tab_widget_(tab_widget), setup_page_(tab_widget->widget(0)), ipcon_(ipcon) {
     connect(tab_widget_, &QTabWidget::currentChanged, this, &DeviceTabs::tab_changed);
     turn_.setInterval(0);
-    connect(&turn_, &QTimer::timeout, this, &DeviceTabs::process_waiting);
+    connect(&turn_, &QTimer::timeout, this, &DeviceTabs::take_turn);
 }
 
 void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
     waiting_.emplace_back(identity, enumeration_type);
-    if (!held_)
-        turn_.start();
+    turn_.start();
 }
 
 void DeviceTabs::hold(bool held) {
     held_ = held;
-    held ? turn_.stop() : turn_.start();
+    turn_.start();
 }
 
-void DeviceTabs::process_waiting() {
+void DeviceTabs::take_turn() {
     QElapsedTimer elapsed;
     elapsed.start();
-    while (!waiting_.empty() && elapsed.elapsed() < TURN_MS) {
-        const auto [identity, type] = waiting_.front();
-        waiting_.pop_front();
-        cb_enumerate(identity, type);
+    while (elapsed.elapsed() < TURN_MS) {
+        if (!leaving_.empty()) { // first, since the same devices may be waiting
+            delete leaving_.front();
+            leaving_.pop_front();
+        } else if (!waiting_.empty() && !held_) {
+            const auto [identity, type] = waiting_.front();
+            waiting_.pop_front();
+            tab_widget_->show_new_tabs(false);
+            cb_enumerate(identity, type);
+        } else {
+            tab_widget_->show_new_tabs(true);
+            return turn_.stop();
+        }
     }
-    if (waiting_.empty())
-        turn_.stop();
 }
 
 void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
@@ -108,13 +114,14 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
 
 // Devices come in any order, so the parent may be there already, or some of the children.
 void DeviceTabs::link(const std::shared_ptr<DeviceInfo> &info) {
-    for (const auto &other : inventory().get_device_infos()) {
-        if (other == info)
-            continue;
-        if (other->uid == info->connected_uid && !info->connected_uid->isEmpty())
-            connect_child(other, info);
-        if (other->connected_uid == info->uid && !info->uid->isEmpty())
-            connect_child(info, other);
+    const auto parent = inventory().get_device_info(info->connected_uid);
+    if (parent && parent != info && !info->connected_uid->isEmpty())
+        connect_child(parent, info);
+    if (info->uid->isEmpty())
+        return;
+    for (const auto &child : inventory().get_connected_infos(info->uid)) {
+        if (child != info)
+            connect_child(info, child);
     }
 }
 
@@ -148,24 +155,31 @@ void DeviceTabs::remove_device_tab(const QString &uid) {
     remove_device_info(uid);
 }
 
+// Later, because this may have been called by a button of the tab.
 void DeviceTabs::remove_device_info(const QString &uid) {
+    take_device(uid)->deleteLater();
+}
+
+TabWindow *DeviceTabs::take_device(const QString &uid) {
     const auto info = inventory().get_device_info(uid);
     TabWindow *tab_window = info->tab_window;
     info->plugin->stop_plugin();
     info->plugin->destroy_plugin(); // docks a detached tab
     tab_widget_->removeTab(tab_widget_->indexOf(tab_window));
     inventory().remove_info(uid);
-    // Later, because this may have been called by a button of the tab.
     tab_window->hide();
-    tab_window->deleteLater();
+    return tab_window;
 }
 
 void DeviceTabs::reset_view() {
     waiting_.clear();
     shown_before_loss_ = nullptr;
     tab_widget_->setCurrentWidget(setup_page_);
+    for (int i = 0; i < tab_widget_->count(); ++i) // each removal lays out the visible ones
+        tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);
     for (const auto &info : inventory().get_device_infos())
-        remove_device_info(info->uid);
+        leaving_.emplace_back(take_device(info->uid));
+    turn_.start();
 }
 
 void DeviceTabs::tab_changed(int index) {

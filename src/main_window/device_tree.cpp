@@ -23,7 +23,7 @@ DeviceTree::DeviceTree()
 
     refresh_timer_.setInterval(100);
     connect(&refresh_timer_, &QTimer::timeout, this, &DeviceTree::update_tree_view);
-    connect(&inventory(), &Inventory::info_changed, this, [this] { refresh_timer_.start(); });
+    connect(&inventory(), &Inventory::info_changed, this, &DeviceTree::update_soon);
     connect(this, &QTreeView::activated, this, &DeviceTree::item_activated);
 }
 

@@ -13,6 +13,7 @@ public:
     DeviceTree();
 
     void update_tree_view();
+    void update_soon() { refresh_timer_.start(); } // once for a burst of changes
 
 signals:
     void device_activated(const QString &uid);
@@ -24,6 +25,6 @@ private:
     void append(QStandardItem *parent, QStandardItem *name, QStringList texts, bool has_update, const QString &latest);
     void item_activated(const QModelIndex &index);
 
-    QTimer refresh_timer_; // a burst of changes rebuilds the tree once
+    QTimer refresh_timer_;
     bool any_update_ = false;
 };

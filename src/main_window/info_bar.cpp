@@ -31,7 +31,8 @@ public:
             auto *bar = new QWidget;
             auto *widgets = new QHBoxLayout(bar);
             widgets->setContentsMargins({});
-            bar->setVisible(bars_.empty());
+            if (!bars_.empty()) // to show one that isn't in the layout yet would open a window
+                bar->hide();
             layout_->insertWidget(bars_.size(), bar);
             bars_.push_back(bar);
             if (bars_.size() > 2) // the first two begin with what is known of the device
@@ -145,7 +146,7 @@ QToolButton *make_parent_button(const QString &uid) {
 
 } // namespace
 
-TabWindow *create_tab_window(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info) {
+TabWindow *create_tab_window(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info) {
     auto *tab_window = new TabWindow(tab_widget, info);
     PluginBase *plugin = info->plugin;
     auto *layout = new QVBoxLayout(add_scrolled_content(tab_window));

@@ -54,7 +54,7 @@ template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<W
 MainWindow::MainWindow(const Tools &tools)
     : make_flashing_window_(tools.make_flashing_window),
       update_search_(tools.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
-      tab_widget_(new QTabWidget),
+      tab_widget_(new LongTabWidget),
       setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
     setWindowTitle("Quorb Viewer " + get_quorbv_full_version());
     resize(950, 600);
@@ -102,7 +102,7 @@ void MainWindow::follow_connection() {
     connect(&connection_, &Connection::enumerated, device_tabs_, &DeviceTabs::enumerated);
     connect(&connection_, &Connection::disconnecting, this, [this] {
         device_tabs_->reset_view();
-        update_tree_view();
+        setup_page_->tree_devices->update_tree_view();
     });
     connect(&connection_, &Connection::auto_reconnects_changed, this, [this](int count) {
         setup_page_->show_auto_reconnects(count);
@@ -304,7 +304,7 @@ void MainWindow::hide_status(const QString &message_id) {
 
 void MainWindow::remove_device_tab(const QString &uid) {
     device_tabs_->remove_device_tab(uid);
-    update_tree_view();
+    setup_page_->tree_devices->update_tree_view();
 }
 
 void MainWindow::hack_to_remove_oxa_quorb_tab(const QString &uid) {
@@ -315,7 +315,7 @@ void MainWindow::hack_to_remove_oxa_quorb_tab(const QString &uid) {
 }
 
 void MainWindow::update_tree_view() {
-    setup_page_->tree_devices->update_tree_view();
+    setup_page_->tree_devices->update_soon(); // every board asks for it when it has answered
 }
 
 void MainWindow::closeEvent(QCloseEvent *event) {

@@ -72,7 +72,7 @@ private:
     const decltype(Tools::make_flashing_window) make_flashing_window_;
     const std::unique_ptr<UpdateSearch> update_search_;
     Connection connection_;
-    QTabWidget *const tab_widget_;
+    LongTabWidget *const tab_widget_;
     SetupPage *const setup_page_;
     DeviceTabs *device_tabs_;
     std::vector<ToolWindow *> tool_windows_;

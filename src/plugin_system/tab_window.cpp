@@ -78,7 +78,7 @@ QString make_tool_tip(const DeviceInfo &info) {
 
 } // namespace
 
-TabWindow::TabWindow(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info)
+TabWindow::TabWindow(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info)
     : tab_widget_(tab_widget), device_info_(info) {
     setObjectName("tab_window_" + info->uid);
     setFocusPolicy(Qt::ClickFocus);
@@ -129,11 +129,13 @@ void TabWindow::tab() {
     toplevel_window_ = nullptr;
     tab_widget_->setTabToolTip(index, make_tool_tip(*device_info_));
 
-    auto *detach = new IconButton(load_pixmap("untab-icon-normal.png"), load_pixmap("untab-icon-hover.png"));
-    detach->setToolTip("Detach Tab from Quorb Viewer");
-    detach->setAccessibleName("Detach Tab");
-    connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
-    set_tab_button(QTabBar::LeftSide, detach);
+    tab_widget_->set_tab_button(index, QTabBar::LeftSide, [this] {
+        auto *detach = new IconButton(load_pixmap("untab-icon-normal.png"), load_pixmap("untab-icon-hover.png"));
+        detach->setToolTip("Detach Tab from Quorb Viewer");
+        detach->setAccessibleName("Detach Tab");
+        connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
+        return detach;
+    });
     post_tab_.run(*this, index);
 }
 
@@ -145,28 +147,20 @@ void TabWindow::close_toplevel_window() {
 void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<void()> clicked) {
     if (!tabbed_)
         return;
-    const QWidget *present = tab_widget_->tabBar()->tabButton(tab_widget_->indexOf(this), QTabBar::RightSide);
+    const int index = tab_widget_->indexOf(this);
+    const QWidget *present = tab_widget_->tabBar()->tabButton(index, QTabBar::RightSide);
     if (present && present->toolTip() == tool_tip)
         return; // every change of the device's record asks for it again
-    auto *update = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"));
-    update->setToolTip(tool_tip);
-    update->setAccessibleName(tool_tip);
-    connect(update, &IconButton::clicked, this, std::move(clicked));
-    set_tab_button(QTabBar::RightSide, update);
+    tab_widget_->set_tab_button(index, QTabBar::RightSide, [this, tool_tip, clicked = std::move(clicked)] {
+        auto *update = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"));
+        update->setToolTip(tool_tip);
+        update->setAccessibleName(tool_tip);
+        connect(update, &IconButton::clicked, this, clicked);
+        return update;
+    });
 }
 
 void TabWindow::hide_update_tab_button() {
     if (tabbed_)
-        set_tab_button(QTabBar::RightSide, nullptr);
-}
-
-void TabWindow::set_tab_button(QTabBar::ButtonPosition side, QWidget *button) {
-    QTabBar *bar = tab_widget_->tabBar();
-    const int index = tab_widget_->indexOf(this);
-    QWidget *old = bar->tabButton(index, side);
-    if (button == old) // none before and none now: the tab bar would lay out all its tabs again
-        return;
-    bar->setTabButton(index, side, button);
-    if (old)
-        old->deleteLater();
+        tab_widget_->set_tab_button(tab_widget_->indexOf(this), QTabBar::RightSide, nullptr);
 }

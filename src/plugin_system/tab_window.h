@@ -8,7 +8,8 @@
 
 #include <QIcon>
 #include <QPointer>
-#include <QTabWidget>
+
+#include "widgets/long_tab_widget.h"
 
 class DeviceInfo;
 
@@ -41,7 +42,7 @@ class TabWindow : public QWidget {
     Q_OBJECT
 
 public:
-    TabWindow(QTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info);
+    TabWindow(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info);
 
     void tab(); // docks it as the last tab
     void untab();
@@ -77,9 +78,8 @@ private:
     };
 
     void show_setup_page();
-    void set_tab_button(QTabBar::ButtonPosition side, QWidget *button);
 
-    const QPointer<QTabWidget> tab_widget_;
+    const QPointer<LongTabWidget> tab_widget_;
     const std::shared_ptr<DeviceInfo> device_info_;
     QPointer<QWidget> toplevel_window_;
     bool tabbed_ = false;

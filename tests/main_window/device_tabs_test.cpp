@@ -57,7 +57,7 @@ protected:
 
     Simulator simulator;
     IPConnection ipcon;
-    QTabWidget tab_widget;
+    LongTabWidget tab_widget;
     std::unique_ptr<DeviceTabs> device_tabs;
 };
 
@@ -161,6 +161,24 @@ TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon
     window->close_toplevel_window();
     EXPECT_TRUE(tab_widget.tabBar()->tabButton(1, QTabBar::RightSide));
     inventory().reset_latest_fws();
+}
+
+TEST_F(DeviceTabsTest, ABurstOfDevicesGetsItsTabs) {
+    constexpr int DEVICES = 200;
+    const auto has_tabs = [this](int count) {
+        return QTest::qWaitFor([&] { return tab_widget.count() == count; }, 10'000);
+    };
+    for (int round = 0; round < 2; ++round) { // the second finds the tabs of the first on their way out
+        for (int i = 0; i < DEVICES; ++i)
+            device_tabs->enumerated({"x" + std::to_string(100 + i), "0", '0', {1, 0, 0}, {2, 0, 0}, DUAL_BUTTON},
+                                    AVAILABLE);
+        EXPECT_TRUE(has_tabs(1 + DEVICES));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return tab_widget.isTabVisible(1) && tab_widget.isTabVisible(DEVICES); }));
+        device_tabs->reset_view();
+        EXPECT_EQ(tab_widget.count(), 1);
+        EXPECT_TRUE(tab_widget.isTabVisible(0));
+    }
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tab_widget.findChildren<TabWindow *>().empty(); }, 10'000));
 }
 
 TEST_F(DeviceTabsTest, ADeviceWithoutAValidUIDGetsTheErrorTab) {

@@ -8,6 +8,7 @@
 #include "bindings/quorblet_dual_button.h"
 #include "bindings/quorblet_temperature_v2.h"
 #include "data_logger/windows/setup_dialog.h"
+#include "main_window/device_tree.h"
 #include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;
@@ -67,7 +68,7 @@ TEST_F(MainWindowTest, MarksUpdates) {
 
     search_found(latest_dual_button({2, 0, 2}));
     EXPECT_SOON(rows().last() == "  Dual Button Quorblet|xyz|B|2.0.1|2.0.2");
-    window->update_tree_view();
+    window->findChild<DeviceTree *>()->update_tree_view();
     EXPECT_TRUE(find<QWidget>("button_updates_available")->isVisible());
     click("button_updates_available");
     EXPECT_THAT(flashing->calls, ElementsAre("available", "updates"));

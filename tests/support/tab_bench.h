@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QMessageBox>
-#include <QTabWidget>
 #include <QtTest>
 
 #include "bindings/ip_connection.h"
@@ -129,7 +128,7 @@ public:
     Simulator simulator;
     IPConnection ipcon;
     PluginManager manager;
-    QTabWidget tabs;
+    LongTabWidget tabs;
     QStringList log; // of what tabs asked the main window for
 
 private:
