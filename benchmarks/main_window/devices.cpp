@@ -8,11 +8,13 @@
 #include <QCoreApplication>
 #include <QLabel>
 #include <QProcess>
+#include <QStackedWidget>
 #include <QTabWidget>
 
 #include "bindings/device_class.h"
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_unknown.h"
+#include "core/inventory.h"
 #include "plugin_system/plugin_manager.h"
 #include "plugin_system/tab_window.h"
 #include "viewer.h"
@@ -109,6 +111,94 @@ BENCHMARK(connecting)
     ->Iterations(5)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
+
+// When each tab came into a window, and when all are gone.
+class TabWatch : public QObject {
+public:
+    explicit TabWatch(const QTabWidget *tabs) { tabs->findChild<QStackedWidget *>()->installEventFilter(this); }
+
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::ChildAdded)
+            arrivals_.push_back({seconds_since(start_), processor_seconds(CLOCK_THREAD_CPUTIME_ID)});
+        else if (event->type() == QEvent::ChildRemoved)
+            ++gone_;
+        return false;
+    }
+    // What the tabs from the first to the last took.
+    struct Cost {
+        double seconds = 0, work = 0;
+    };
+    Cost cost(size_t first, size_t last) const {
+        return {arrivals_.at(last).seconds - arrivals_.at(first).seconds,
+                arrivals_.at(last).work - arrivals_.at(first).work};
+    }
+    void wait_until_gone() const {
+        while (gone_ < arrivals_.size())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+
+private:
+    const Clock::time_point start_ = Clock::now();
+    std::vector<Cost> arrivals_;
+    size_t gone_ = 0;
+};
+
+// Gives each tab an icon for its update.
+void publish_updates() {
+    LatestFirmwares latest;
+    for (const DeviceClass *kind : device_classes()) {
+        const QString name = QString::fromUtf8(kind->url_part.data(), int(kind->url_part.size()));
+        latest.firmware_infos[name].firmware_version_latest = {99, 0, 0};
+        latest.plugin_infos[name].firmware_version_latest = {99, 0, 0};
+    }
+    inventory().update_latest_fws(latest);
+}
+
+// Whether the last of many devices cost more than the first, and how long the window is silent when all come or go.
+void many_devices(benchmark::State &state) {
+    constexpr int DEVICES = 1000, PART = 100;
+    const Daemon daemon(kinds_with_tabs(DEVICES));
+    Viewer viewer;
+    if (state.range(0))
+        publish_updates();
+    TabWatch::Cost first, last;
+    double end = 0, silence = 0, work = 0, end_silence = 0, end_work = 0;
+    for (auto _ : state) {
+        const TabWatch tabs(viewer.window.findChild<QTabWidget *>());
+        {
+            Silence connecting;
+            viewer.connect(daemon.port, DEVICES);
+            connecting.end_turn();
+            silence = std::max(silence, connecting.longest);
+            work = std::max(work, connecting.longest_work);
+        }
+        for (auto &[sum, begin] : {std::pair(&first, 0), {&last, DEVICES - 1 - PART}}) {
+            const auto [seconds, work] = tabs.cost(begin, begin + PART);
+            sum->seconds += seconds;
+            sum->work += work;
+        }
+
+        Silence disconnecting;
+        const auto start = Clock::now();
+        viewer.disconnect();
+        tabs.wait_until_gone();
+        end += seconds_since(start);
+        disconnecting.end_turn();
+        end_silence = std::max(end_silence, disconnecting.longest);
+        end_work = std::max(end_work, disconnecting.longest_work);
+    }
+    inventory().reset_latest_fws();
+    state.counters["first_ms"] = 1000 * first.seconds / double(state.iterations());
+    state.counters["last_ms"] = 1000 * last.seconds / double(state.iterations());
+    state.counters["last/first"] = last.seconds / first.seconds;
+    state.counters["last/first_work"] = last.work / first.work;
+    state.counters["silent_ms"] = 1000 * silence;
+    state.counters["silent_work_ms"] = 1000 * work;
+    state.counters["disconnect_ms"] = 1000 * end / double(state.iterations());
+    state.counters["disconnect_silent_ms"] = 1000 * end_silence;
+    state.counters["disconnect_silent_work_ms"] = 1000 * end_work;
+}
+BENCHMARK(many_devices)->ArgName("updates")->Arg(0)->Arg(1)->Iterations(5)->Unit(benchmark::kMillisecond);
 
 constexpr int TABS = 20;
 

@@ -45,12 +45,11 @@ public:
 private:
     void click_and_wait_for(int devices) {
         QEventLoop loop;
-        auto *tree = window.findChild<DeviceTree *>();
-        QObject::connect(tree, &DeviceTree::updated, &loop, [&] {
-            if (count_rows(*tree->model(), {}) == devices)
+        QObject::connect(tree_, &DeviceTree::updated, &loop, [&] {
+            if (count_rows(*tree_->model(), {}) == devices)
                 loop.quit();
         });
-        QTimer::singleShot(0, window.findChild<QAbstractButton *>("button_connect"), &QAbstractButton::click);
+        QTimer::singleShot(0, button_connect_, &QAbstractButton::click);
         loop.exec();
     }
 
@@ -60,6 +59,10 @@ private:
             count += count_rows(model, model.index(row, 0, parent));
         return count;
     }
+
+    // Found before there are a thousand tabs to search.
+    DeviceTree *const tree_ = window.findChild<DeviceTree *>();
+    QAbstractButton *const button_connect_ = window.findChild<QAbstractButton *>("button_connect");
 };
 
 // The longest time in which the GUI thread answered nobody, and what it computed meanwhile: on a busy machine the first
