@@ -6,6 +6,7 @@
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
+#include "core/async_call.h"
 #include "core/inventory.h"
 #include "core/job.h"
 #include "oxa/board/file.h"
@@ -63,6 +64,14 @@ OXATabExtension::Configs read_extensions(const Session &session) {
         }
     }
     return configs;
+}
+
+bool is_open(const Session &session) {
+    try {
+        return session.keep_alive();
+    } catch (const Error &) {
+        return false;
+    }
 }
 
 } // namespace
@@ -134,9 +143,14 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 
 void OXA::session_opened(const Session &session) {
     keeper_ = std::make_unique<SessionKeeper>(session);
-    connect(keeper_.get(), &SessionKeeper::lost, this, [uid = device_info()->uid.get()] {
-        if (MainWindowServices *window = get_main_window())
-            window->hack_to_remove_oxa_quorb_tab(uid);
+    connect(keeper_.get(), &SessionKeeper::lost, this, [uid = device_info()->uid.get(), &ipcon = connection()] {
+        MainWindowServices *window = get_main_window();
+        if (!window)
+            return;
+        window->hack_to_remove_oxa_quorb_tab(uid);
+        // A board that has only restarted answers, and gets a new tab.
+        async_call(
+            window->widget(), [&ipcon] { ipcon.enumerate(); }, Ignore{}, Ignore{});
     });
     board_.reset(new BoardContext{*this, session});
     build_pages();
@@ -294,7 +308,16 @@ void OXA::add_system_actions() {
 
 void OXA::run_system_script(const QString &action, const QString &argument) {
     run_job(
-        this, [scripts = board_->scripts, argument] { scripts.run("restart_reboot_shutdown_systemd", {argument}); },
+        this,
+        [session = board_->session, scripts = board_->scripts, argument] {
+            try {
+                scripts.run("restart_reboot_shutdown_systemd", {argument});
+            } catch (const ScriptError &error) {
+                if (error.exit_code || is_open(session))
+                    throw;
+                // Else the board went down before it could answer, as it was told.
+            }
+        },
         Ignore{},
         [action](const Failure &failure) {
             show_error(QString("Failed to %1 OXA Quorb").arg(action), failure.text());

@@ -82,6 +82,18 @@ TEST_F(OxaTab, VanishesWhileItIsBusy) {
     EXPECT_TRUE(board.wait_for([&] { return board.sessions() == 0 && board.references() == 0; }));
 }
 
+TEST_F(OxaTab, ClosesWhenTheBoardHasRestarted) {
+    open("tab_importexport");
+    for (QAction *action : tab->findChildren<QAction *>()) {
+        if (action->text() == "Reboot OXA Quorb")
+            action->trigger();
+    }
+    // The board has forgotten the session. That is noticed when it is next to be kept alive.
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bench.log.contains("removed oxa"); }, 20'000));
+    EXPECT_EQ(bench.tabs.findChild<QMessageBox *>(), nullptr);
+    EXPECT_EQ(board.references(), 0);
+}
+
 TEST_F(OxaTab, LeavesNothingBehindOnTheBoard) {
     open();
     bench.close("oxa");

@@ -117,6 +117,14 @@ TEST_F(SystemLogs, AreSaved) {
     EXPECT_TRUE(bench.take_message().startsWith("Could not open "));
 }
 
+TEST_F(SystemLogs, MayVanishWhileTheUserChoosesAFile) {
+    const QTemporaryDir folder;
+    open_logs();
+    QTimer::singleShot(0, &bench.tabs, [&] { bench.close("oxa"); });
+    save(folder.filePath("log"));
+    EXPECT_FALSE(QFile::exists(folder.filePath("log")));
+}
+
 TEST_F(SystemLogs, AreWhereTheImageHasThem) {
     const std::pair<std::string, std::string> CASES[] = {{"1.9 (full)", "/var/log/openhab/openhab.log"},
                                                          {"1.10 (full)", "/var/log/openhab2/openhab.log"}};

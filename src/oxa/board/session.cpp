@@ -201,8 +201,9 @@ Session Session::fresh() const {
     return Session(opened_->board);
 }
 
-void Session::keep_alive() const {
-    ask(&QuorbOXA::keep_session_alive, id(), Opened::LIFETIME); // any answer will do
+bool Session::keep_alive() const {
+    const int code = ask(&QuorbOXA::keep_session_alive, id(), Opened::LIFETIME);
+    return code != QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID; // any other answer will do
 }
 
 void Session::expire() const {
@@ -276,7 +277,12 @@ SessionKeeper::SessionKeeper(const Session &session, std::chrono::milliseconds i
     : session_(session),
       patience_(patience),
       keep_alive_(
-          nullptr, [session] { session.keep_alive(); }, [this] { last_answer_ = std::chrono::steady_clock::now(); },
+          nullptr, [session] { return session.keep_alive(); },
+          [this](bool is_known) {
+              last_answer_ = std::chrono::steady_clock::now();
+              if (!is_known)
+                  give_up();
+          },
           [this] { miss(); }) {
     keep_alive_.set_period(int(interval.count()));
 }
@@ -286,8 +292,11 @@ SessionKeeper::~SessionKeeper() {
 }
 
 void SessionKeeper::miss() {
-    if (std::chrono::steady_clock::now() - last_answer_ <= patience_)
-        return;
+    if (std::chrono::steady_clock::now() - last_answer_ > patience_)
+        give_up();
+}
+
+void SessionKeeper::give_up() {
     keep_alive_.set_period(0);
     emit lost();
 }

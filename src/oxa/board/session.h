@@ -71,7 +71,9 @@ public:
     // still holds there, even if the answer with its id was lost.
     Session fresh() const;
 
-    void keep_alive() const; // the board forgets a session that it hasn't heard of for a minute
+    // The board forgets a session that it hasn't heard of for a minute, and every one when it restarts. Returns whether
+    // it still knows this one.
+    bool keep_alive() const;
 
     // Ends this session and the fresh ones. From now on nothing is asked or released any more.
     void expire() const;
@@ -159,10 +161,11 @@ public:
     ~SessionKeeper() override;
 
 signals:
-    void lost(); // no answer for longer than the patience
+    void lost(); // no answer for longer than the patience, or the board has forgotten the session
 
 private:
     void miss();
+    void give_up();
 
     const Session session_;
     const std::chrono::milliseconds patience_;

@@ -122,7 +122,7 @@ TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
         SessionKeeper keeper(client.session, 10ms, 300ms);
         QObject::connect(&keeper, &SessionKeeper::lost, [&] { lost++; });
         EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("keep_session_alive").size() >= 3; }));
-        client.board.fail("keep_session_alive", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID, .times = 3});
+        client.board.fail("keep_session_alive", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_ERROR, .times = 3});
         client.board.fail("keep_session_alive", {.no_answer = true, .times = 1}, 5);
         EXPECT_TRUE(QTest::qWaitFor([&] { return client.time_outs == 1; }));
         EXPECT_EQ(lost, 0) << "any answer will do, and a single one may be missing";
@@ -136,4 +136,12 @@ TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
         EXPECT_EQ(client.board.sessions(), 1);
     }
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.sessions() == 0; }));
+}
+
+TEST(SessionKeeper, LosesASessionThatTheBoardHasForgotten) {
+    BoardClient client;
+    SessionKeeper keeper(client.session, 10ms);
+    QSignalSpy lost(&keeper, &SessionKeeper::lost);
+    client.board.fail("keep_session_alive", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID});
+    EXPECT_TRUE(lost.wait());
 }
