@@ -3,13 +3,11 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
-#include <QFormLayout>
-#include <QHBoxLayout>
-#include <QLabel>
 #include <QPointer>
 
 #include "core/resources.h"
 #include "oxa/programs/busy_dialog.h"
+#include "oxa/programs/page_form.h"
 #include "widgets/utilities.h"
 
 Q_DECLARE_METATYPE(std::vector<oxa::Upload>)
@@ -35,16 +33,13 @@ static std::vector<Upload> collect_uploads(const QString &directory) {
 ProgramPageFiles::ProgramPageFiles(const QString &title_prefix, const QString &last_directory)
     : files_(new QListWidget), last_directory_(last_directory.isEmpty() ? QDir::homePath() : last_directory) {
     setTitle(title_prefix + "Files");
-    files_->setObjectName("list_files");
     files_->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    auto *help = new QLabel("This list of files will be uploaded to the OXA Quorb.");
-    help->setObjectName("label_files_help");
-    auto *buttons = new QHBoxLayout;
+    std::vector<QWidget *> buttons;
     const auto add_button = [&](const QString &text, const QString &name, auto clicked) {
         auto *button = new QPushButton(text);
         button->setObjectName(name);
         connect(button, &QPushButton::clicked, this, clicked);
-        buttons->addWidget(button);
+        buttons.push_back(button);
         return button;
     };
     add_button("Add Files", "button_add_files", &ProgramPageFiles::add_files);
@@ -57,10 +52,10 @@ ProgramPageFiles::ProgramPageFiles(const QString &title_prefix, const QString &l
     connect(files_, &QListWidget::itemSelectionChanged, remove,
             [this, remove] { remove->setEnabled(!files_->selectedItems().isEmpty()); });
 
-    auto *layout = new QFormLayout(this);
-    layout->addRow("Files:", files_);
-    layout->addRow("", help);
-    layout->addRow("", buttons);
+    PageForm form(this);
+    form.add("Files:", "label", files_, "list_files");
+    form.add_help("This list of files will be uploaded to the OXA Quorb.", "label_files_help");
+    form.add_field(side_by_side(buttons), "");
 }
 
 void ProgramPageFiles::initializePage() {

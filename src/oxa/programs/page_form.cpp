@@ -13,6 +13,15 @@ void show_all(const Widgets &widgets, bool shown) {
         widget->setVisible(shown);
 }
 
+QWidget *side_by_side(const Widgets &widgets) {
+    auto *row = new QWidget;
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *widget : widgets)
+        layout->addWidget(widget);
+    return row;
+}
+
 PageForm::PageForm(QWidget *page) : layout_(new QGridLayout(page)) {
     layout_->setColumnStretch(1, 1);
 }
@@ -68,13 +77,10 @@ PageForm::Items PageForm::add_items(const QString &label, QAbstractItemView *vie
     items.editor = new ItemEditor(view, one, new_item);
     for (QWidget *widget : add_help(help, "label_" + several + "_help"))
         items.widgets.push_back(widget);
-    auto *buttons = new QWidget;
-    auto *row = new QHBoxLayout(buttons);
-    row->setContentsMargins(0, 0, 0, 0);
-    for (QPushButton *button : items.editor->buttons())
-        row->addWidget(button);
-    add_field(buttons, "");
-    items.widgets.push_back(buttons);
+    const auto &buttons = items.editor->buttons();
+    QWidget *row = side_by_side({buttons.begin(), buttons.end()});
+    add_field(row, "");
+    items.widgets.push_back(row);
     return items;
 }
 

@@ -12,6 +12,7 @@ namespace oxa {
 using Widgets = std::vector<QWidget *>;
 
 void show_all(const Widgets &widgets, bool shown);
+QWidget *side_by_side(const Widgets &widgets);
 
 // The rows of a wizard page, or of a pane. Every widget has the name that the user's texts suggest or that is given.
 class PageForm final {

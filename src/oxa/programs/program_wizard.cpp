@@ -15,6 +15,7 @@ ProgramWizard::ProgramWizard(QWidget *parent, const ProgramWizardContext &contex
     setModal(true);
     resize(700, 700);
     setWizardStyle(QWizard::ModernStyle);
+    setSubTitleFormat(Qt::RichText);
     setOption(QWizard::NoBackButtonOnStartPage);
     setOption(QWizard::DisabledBackButtonOnLastPage); // it transfers files
 }

@@ -97,9 +97,7 @@ bool ProgramPageSchedule::starts_once() const {
 }
 
 Schedule ProgramPageSchedule::schedule() const {
-    if (starts_once())
-        return {};
-    const int mode = start_mode_->currentData().toInt();
+    const int mode = starts_once() ? int(QuorbOXA::PROGRAM_START_MODE_NEVER) : start_mode_->currentData().toInt();
     return {mode, continue_after_error_->isChecked(), uint32_t(interval_->value()),
             mode == QuorbOXA::PROGRAM_START_MODE_CRON ? fields_->text() : QString()};
 }

@@ -9,18 +9,18 @@ namespace oxa {
 
 ProgramPageStdio::ProgramPageStdio(const QString &title_prefix) : layout_(new QVBoxLayout(this)) {
     setTitle(title_prefix + "Stdio Redirection");
-    input_ = add_stream("Standard Input", "stdin", "Source:", input_redirections(),
+    input_ = add_stream("Standard Input", "stdin", {"Source:", "label"}, input_redirections(),
                         {{"dev_null", "No input data will be available."},
                          {"pipe", "Input data can be read from a pipe (behaves similar to a terminal)."},
                          {"file", "Input data can be read from the specified file."}});
     output_ =
-        add_stream("Standard Output", "stdout", "Target:", output_redirections(),
+        add_stream("Standard Output", "stdout", {"Target:", "label_2"}, output_redirections(),
                    {{"dev_null", "Output data is discarded."},
                     {"file", "Output data is written to the specified file."},
                     {"individual_log",
                      "Output data is written to an individual log file (<timestamp>_stdout.log) per program run."},
                     {"continuous_log", "Output data is written to a continuous log file (continuous_stdout.log)."}});
-    errors_ = add_stream("Standard Error", "stderr", "Target:", error_redirections(),
+    errors_ = add_stream("Standard Error", "stderr", {"Target:", "label_3"}, error_redirections(),
                          {{"dev_null", "Error data is discarded."},
                           {"file", "Error data is written to the specified file."},
                           {"individual_log",
@@ -30,8 +30,9 @@ ProgramPageStdio::ProgramPageStdio(const QString &title_prefix) : layout_(new QV
     layout_->addStretch();
 }
 
-// helps: a name and a text for each choice.
-ProgramPageStdio::Stream ProgramPageStdio::add_stream(const QString &title, const QString &name, const QString &label,
+// label: its text and name. helps: a name and a text for each choice.
+ProgramPageStdio::Stream ProgramPageStdio::add_stream(const QString &title, const QString &name,
+                                                      const std::pair<QString, QString> &label,
                                                       const std::vector<BoardChoice> &choices,
                                                       const std::vector<std::pair<QString, QString>> &helps) {
     auto *group = new QGroupBox(title);
@@ -40,7 +41,7 @@ ProgramPageStdio::Stream ProgramPageStdio::add_stream(const QString &title, cons
     Stream stream;
     stream.redirection = new QComboBox;
     add_choices(stream.redirection, choices, choices.back().value);
-    form.add(label, "label", stream.redirection, "combo_" + name + "_redirection");
+    form.add(label.first, label.second, stream.redirection, "combo_" + name + "_redirection");
     if (name == "stdin")
         stream.file_widgets =
             form.add("File:", "label_stdin_file", stream.file_choice = make_path_combo(), "combo_stdin_file");

@@ -43,7 +43,7 @@ private:
         void set(const Redirection &redirection) const;
         void update_ui_state() const;
     };
-    Stream add_stream(const QString &title, const QString &name, const QString &label,
+    Stream add_stream(const QString &title, const QString &name, const std::pair<QString, QString> &label,
                       const std::vector<BoardChoice> &choices, const std::vector<std::pair<QString, QString>> &helps);
 
     QVBoxLayout *const layout_;

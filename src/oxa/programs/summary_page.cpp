@@ -1,7 +1,5 @@
 #include "oxa/programs/summary_page.h"
 
-#include <QFormLayout>
-
 #include "oxa/programs/arguments_page.h"
 #include "oxa/programs/files_page.h"
 #include "oxa/programs/language_page.h"
@@ -23,8 +21,7 @@ QString section(const QString &title, const QStringList &lines, const QString &i
 
 ProgramPageSummary::ProgramPageSummary(const QString &title_prefix) : summary_(new QTextBrowser) {
     setTitle(title_prefix + "Summary");
-    summary_->setObjectName("text_summary");
-    (new QFormLayout(this))->addRow("Summary:", summary_);
+    PageForm(this).add("Summary:", "label", summary_, "text_summary");
 }
 
 void ProgramPageSummary::initializePage() {

@@ -1,8 +1,6 @@
 #include "oxa/programs/transfer_page.h"
 
-#include <QHBoxLayout>
 #include <QRegularExpression>
-#include <QScrollBar>
 
 #include "oxa/programs/program_texts.h"
 #include "widgets/field_check.h"
@@ -19,15 +17,6 @@ QString describe(const FileFacts &facts) {
 
 QString file_name_of(const QString &target) {
     return target.section('/', -1);
-}
-
-QWidget *side_by_side(const Widgets &widgets) {
-    auto *row = new QWidget;
-    auto *layout = new QHBoxLayout(row);
-    layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *widget : widgets)
-        layout->addWidget(widget);
-    return row;
 }
 
 } // namespace

@@ -73,7 +73,7 @@ public:
 
 private:
     std::optional<File> open(const Transfer &file, const QString &path, bool replace) const {
-        const bool is_executable = (QFile::permissions(file.source) & 0x1111) != 0 ||
+        const bool is_executable = (QFile::permissions(file.source) & 0x1011) != 0 ||
                                    (!executable_.isEmpty() && QDir::cleanPath(file.target) == executable_);
         try {
             return File::create(session_, path, is_executable ? 0755 : 0644, USER,

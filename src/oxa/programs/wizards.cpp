@@ -57,6 +57,7 @@ QStringList ProgramWizardNew::available_files() const {
         for (const Upload &upload : files_->get_uploads())
             files += upload.target;
     }
+    files.removeDuplicates();
     return files;
 }
 
