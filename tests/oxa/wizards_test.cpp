@@ -201,7 +201,9 @@ TEST_F(ProgramWizards, MakeAProgramOfEveryLanguageThatRuns) {
              type("edit_executable", "hello");
              click("check_compile_from_source");
          }},
-        {"java", "x.jar", "/usr/bin/java -jar x.jar first", [&] { choose("combo_start_mode", "JAR File"); }},
+        {"java", "x.jar",
+         "/usr/bin/java -cp /home/qn/programs/My_java/bin/x.jar:/usr/quenlo/bindings/java/Quenlo.jar -jar x.jar first",
+         [&] { choose("combo_start_mode", "JAR File"); }},
         {"javascript", "x.js", "/usr/bin/node x.js first",
          [&] { choose("combo_flavor", "Server-Side (Node.js 1.2)"); }},
         {"octave", "x.m", "/usr/bin/octave --silent --no-window-system x.m first"},
