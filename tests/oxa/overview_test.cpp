@@ -2,7 +2,7 @@
 #include <QSpinBox>
 #include <QTreeView>
 
-#include "tests/oxa/oxa_tab.h"
+#include "tests/oxa/tab_of_board.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "tests/oxa/oxa_tab.h"
+#include "tests/oxa/tab_of_board.h"
 
 using simulated_oxa::CannedRun;
 

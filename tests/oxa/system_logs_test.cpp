@@ -4,7 +4,7 @@
 #include <QStackedWidget>
 #include <QTemporaryDir>
 
-#include "tests/oxa/oxa_tab.h"
+#include "tests/oxa/tab_of_board.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <QTreeView>
 
-#include "tests/oxa/oxa_tab.h"
+#include "tests/oxa/tab_of_board.h"
 
 namespace {
 
