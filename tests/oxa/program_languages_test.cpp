@@ -13,7 +13,7 @@
 #include "oxa/programs/language_info.h"
 #include "oxa/programs/language_page.h"
 #include "simulator/oxa/board.h"
-#include "tests/flashing/zip_file.h"
+#include "simulator/zip_file.h"
 #include "tests/support/print_qt.h"
 #include "tests/support/tab_bench.h"
 
