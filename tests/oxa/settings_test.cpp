@@ -1,11 +1,6 @@
-#include "bindings/quorb_oxa.h"
 #include "oxa/settings/date_time.h"
 #include "oxa/settings/file_system.h"
-#include "simulator/oxa/board.h"
-#include "tests/support/print_qt.h"
-#include "tests/support/tab_bench.h"
-
-#include <gtest/gtest.h>
+#include "tests/oxa/settings_fixture.h"
 
 #include <QComboBox>
 #include <QDateTimeEdit>
@@ -13,40 +8,10 @@
 #include <QPushButton>
 #include <QSpinBox>
 
-using simulated_oxa::Board;
-
-namespace {
-
-const char *const ALL_OFF = R"({"gpu":false,"desktopenv":false,"webserver":false,"splashscreen":false,"ap":false,)"
-                            R"("servermonitoring":false,"openhab":false,"mobileinternet":false})";
-
-// The board's settings, at one of their pages.
-struct Settings : testing::Test {
-    Settings() { board.set_run("settings_services.py", {"CHECK"}, {.output = ALL_OFF}); }
-
-    QWidget *open(const QString &page) {
-        tab = bench.open("oxa");
-        auto *pages = tab->findChild<QTabWidget *>("tab_widget");
-        EXPECT_TRUE(bench.wait_for([&] { return pages->isVisible(); }));
-        auto *settings = tab->findChild<QWidget *>("tab_settings");
-        pages->setCurrentWidget(settings);
-        QWidget *opened = nullptr;
-        EXPECT_TRUE(bench.wait_for([&] { return (opened = settings->findChild<QWidget *>(page)) != nullptr; }));
-        settings->findChild<QTabWidget *>("tab_widget")->setCurrentWidget(opened);
-        return opened;
-    }
-
-    TabBench bench;
-    Board &board = Board::of(bench.simulator.plug<QuorbOXA>("oxa"));
-    PluginBase *tab = nullptr;
-};
-
-} // namespace
-
 TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     board.write_file("/etc/quorbd.conf",
                      "# comment\nfuture.option = 50%off\nlisten.address = ::\npoll_delay.spi = 10\n");
-    QWidget *page = open("tab_quorbd");
+    QWidget *page = open_settings("tab_quorbd");
     auto *save = page->findChild<QPushButton *>("pbutton_quorbd_save");
     ASSERT_TRUE(bench.wait_for([&] { return page->findChild<QPushButton *>("pbutton_quorbd_refresh")->isEnabled(); }));
     EXPECT_FALSE(save->isEnabled());
@@ -64,7 +29,7 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
 
 TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
     std::filesystem::remove(board.folder() / "etc/quorbd.conf");
-    QWidget *page = open("tab_quorbd");
+    QWidget *page = open_settings("tab_quorbd");
     EXPECT_EQ(bench.take_message(), "Error opening quorbd config file.");
     page->findChild<QLineEdit *>("ledit_quorbd_secret")->setText("secret");
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
@@ -72,7 +37,7 @@ TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
 
 TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
-    QWidget *page = open("tab_services");
+    QWidget *page = open_settings("tab_services");
     auto *save = page->findChild<QPushButton *>("pbutton_services_save");
     EXPECT_FALSE(save->isEnabled());
     page->findChild<QAbstractButton *>("chkbox_server_monitoring")->click();
@@ -87,7 +52,7 @@ TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
 
 TEST_F(Settings, AnOldImageOffersWhatItHas) {
     board.write_file("/etc/qn_image_version", "1.5 (full)");
-    QWidget *page = open("tab_services");
+    QWidget *page = open_settings("tab_services");
     EXPECT_TRUE(page->findChild<QWidget *>("chkbox_gpu")->isEnabled());
     const auto *monitoring = page->findChild<QAbstractButton *>("chkbox_server_monitoring");
     EXPECT_FALSE(monitoring->isEnabled());
@@ -96,7 +61,7 @@ TEST_F(Settings, AnOldImageOffersWhatItHas) {
 
 TEST_F(Settings, TimeAndZoneOfTheBoard) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T14:05:09+01:00\nEurope/Berlin\n"});
-    QWidget *page = open("tab_datetime");
+    QWidget *page = open_settings("tab_datetime");
     auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
     ASSERT_TRUE(bench.wait_for([&] { return zone->currentText() == "Europe/Berlin"; }));
     EXPECT_EQ(page->findChild<QDateEdit *>("time_date_oxa")->date(), QDate(2024, 3, 1));
@@ -135,7 +100,7 @@ TEST_F(Settings, TheFileSystemGrowsWithTheNextStart) {
                   {.output = R"({"card_size":15523840,"p1_start":2048,"p1_size":7372800,"ext3_size":7340032})"});
     board.set_run("settings_fs_expand.sh", {});
     board.set_run("restart_reboot_shutdown_systemd.py", {});
-    QWidget *page = open("tab_filesystem");
+    QWidget *page = open_settings("tab_filesystem");
     auto *expand = page->findChild<QPushButton *>("pbutton_fs_expand");
     ASSERT_TRUE(bench.wait_for([&] { return expand->isEnabled(); }));
     expand->click();

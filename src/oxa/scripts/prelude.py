@@ -43,3 +43,14 @@ def write_file(path, text, mode=0o644):
         new_file.flush()
         os.fsync(new_file.fileno())
     os.rename(new_path, path)
+
+
+# Directory and suffix of each kind of file that openHAB's users write.
+def get_openhab_kinds():
+    base = '/etc/openhab2/' if get_image_version() >= (1, 10) else '/etc/openhab/configurations/'
+    return {'items': (base + 'items', '.items'),
+            'sitemaps': (base + 'sitemaps', '.sitemap'),
+            'rules': (base + 'rules', '.rules'),
+            'persistence': (base + 'persistence', '.persist'),
+            'scripts': (base + 'scripts', '.script'),
+            'transform': (base + 'transform', '.transform')}

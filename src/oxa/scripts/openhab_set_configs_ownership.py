@@ -1,0 +1,27 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Gives all files of openHAB back to its own user.
+
+import grp
+import os
+import pwd
+import stat
+
+from prelude import *
+
+if get_image_version() >= (1, 10):
+    places = [('/etc/openhab2/services', '.cfg'), ('/var/lib/openhab2/etc', '.cfg')]
+else:
+    places = [('/etc/openhab/configurations', '.cfg'), ('/etc/openhab', '.xml')]
+
+try:
+    user = pwd.getpwnam('openhab').pw_uid
+    group = grp.getgrnam('openhab').gr_gid
+    for directory, suffix in places + list(get_openhab_kinds().values()):
+        for name in os.listdir(directory):
+            path = os.path.join(directory, name)
+            # A link could lead to a file of somebody else.
+            if name.endswith(suffix) and stat.S_ISREG(os.lstat(path).st_mode):
+                os.lchown(path, user, group)
+except Exception as e:
+    fail(2, e)

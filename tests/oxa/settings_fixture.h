@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tests/oxa/tab_of_board.h"
+
+// The settings of a simulated board, at one of their pages.
+struct Settings : OxaTab {
+    // services: those that are on, such as "openhab".
+    QWidget *open_settings(const QString &page, const QString &services = {}) {
+        json state;
+        for (const char *service :
+             {"gpu", "desktopenv", "webserver", "splashscreen", "ap", "servermonitoring", "openhab", "mobileinternet"})
+            state[service] = services.contains(service);
+        board.set_run("settings_services.py", {"CHECK"}, {.output = state.dump()});
+
+        open("tab_settings");
+        QWidget *opened = nullptr;
+        EXPECT_TRUE(bench.wait_for([&] { return (opened = find<QWidget>(page)) != nullptr; }));
+        find<QWidget>("tab_settings")->findChild<QTabWidget *>("tab_widget")->setCurrentWidget(opened);
+        return opened;
+    }
+};
