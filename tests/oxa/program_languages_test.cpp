@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <QFileDialog>
 #include <QInputDialog>
 #include <QListWidget>
 #include <QPlainTextEdit>
@@ -12,6 +13,7 @@
 #include "oxa/programs/java_classes.h"
 #include "oxa/programs/language_info.h"
 #include "oxa/programs/language_page.h"
+#include "oxa/programs/wizards.h"
 #include "simulator/oxa/board.h"
 #include "simulator/zip_file.h"
 #include "tests/support/print_qt.h"
@@ -649,14 +651,35 @@ TEST_F(JavaPrograms, CanBeTypedWhereTheSearchFails) {
 
 TEST_F(JavaPrograms, ClassesAreFoundInTheFilesToUpload) {
     const QTemporaryDir folder;
-    std::vector<Upload> uploads;
+    std::vector<Upload> uploads{{folder.filePath("gone.class"), "gone.class"}};
     for (const auto &[path, content] : JAVA_FILES) {
         QDir(folder.path()).mkpath(QFileInfo(path).path());
         ASSERT_EQ(replace_file(folder.filePath(path), content), std::nullopt);
         uploads.push_back({folder.filePath(path), path});
     }
-    uploads.push_back({folder.filePath("gone.class"), "gone.class"});
     EXPECT_THAT(get_main_classes_from_class_or_jar(uploads), ElementsAre("Top", "a.Main", "b.One", "b.Two"));
+
+    wizard = std::make_unique<ProgramWizardNew>(&bench.tabs, ProgramWizardContext{context, versions});
+    wizard->open();
+    wizard->setField("language", find_language("java")->id);
+    wizard->next();
+    for (const auto &[file, classes, chosen] :
+         {std::tuple("Top.class", QStringList{"Top"}, "Top"),
+          std::tuple("lib/b.jar", QStringList{"Top", "a.Main", "b.One", "b.Two"}, "")}) {
+        QTimer::singleShot(0, wizard.get(), [path = folder.filePath(file)] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            dialog->setDirectory(QFileInfo(path).path());
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(QFileInfo(path).fileName());
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        find<QPushButton>("button_add_files")->click();
+        wizard->next();
+        ASSERT_TRUE(is_ready());
+        EXPECT_EQ(found(), classes);
+        EXPECT_EQ(main_class()->currentText(), chosen);
+        EXPECT_EQ(wizard->currentPage()->isComplete(), *chosen != 0);
+        wizard->back();
+    }
 }
 
 TEST_F(JavaPrograms, ClassPathBeginsWithTheFilesOfTheProgram) {
