@@ -273,9 +273,6 @@ TEST_F(ProgramLanguages, HaveTheirCommandsAndOptions) {
 }
 
 TEST_F(ProgramLanguages, AskForWhatTheyNeed) {
-    ExecutableVersions unknown;
-    wizard =
-        std::make_unique<OnePage>(ProgramWizardContext{context, unknown}, std::nullopt, QStringList(), QStringList());
     ProgramPageLanguage *page = open("python", {}, {"b.txt", "A.PY", "sub/c.py"}, {"sub"});
     const auto *file = find<QComboBox>("combo_script_file");
     EXPECT_FALSE(page->isComplete()) << "one of two scripts";
@@ -297,11 +294,19 @@ TEST_F(ProgramLanguages, AskForWhatTheyNeed) {
     find<QComboBox>("combo_start_mode")->setCurrentIndex(3);
     EXPECT_TRUE(page->isComplete()) << "the web server needs none of that";
     EXPECT_FALSE(page->command());
+    EXPECT_EQ(page->html_summary(), "Start Mode: Web Interface<br/>");
     EXPECT_EQ(find<QLabel>("label_url")->text(), "http://oxa-quorb/programs/test/bin/");
 
     page = open("perl", {}, {"a.pl", "b.txt"});
     EXPECT_EQ(find<QComboBox>("combo_script_file")->currentText(), "a.pl");
     EXPECT_TRUE(page->isComplete());
+
+    page = open("javascript", {});
+    EXPECT_TRUE(page->isComplete()) << "the user's browser runs it";
+    EXPECT_FALSE(page->command());
+    EXPECT_EQ(page->html_summary(), "JavaScript Flavor: Client-Side (Browser)<br/>");
+    find<QComboBox>("combo_flavor")->setCurrentIndex(1);
+    EXPECT_FALSE(page->isComplete());
 
     page = open("octave", {}, {"a.m"});
     EXPECT_THAT(page->command()->arguments, ElementsAre("--silent", "--no-window-system", "a.m"));
