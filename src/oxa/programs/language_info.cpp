@@ -4,16 +4,9 @@
 
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/language_page.h"
+#include "oxa/programs/value_row.h"
 
 namespace oxa {
-
-// A row that has nothing to say is hidden.
-static void set_row(const Widgets &row, const std::optional<QString> &text) {
-    if (row.empty())
-        return;
-    static_cast<QLabel *>(row.back())->setText(text.value_or(""));
-    show_all(row, bool(text));
-}
 
 ProgramInfoLanguage::ProgramInfoLanguage(const Language &language, ExecutableVersions &versions,
                                          const BoardContext &board)
@@ -51,14 +44,7 @@ ProgramInfoLanguage::ProgramInfoLanguage(const Language &language, ExecutableVer
 }
 
 Widgets ProgramInfoLanguage::add_row(const QString &title, const QString &name, const QString &title_name) {
-    auto *value = new QLabel;
-    value->setTextFormat(Qt::PlainText);
-    value->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-    value->setWordWrap(true);
-    const Widgets row = form_.add(title + ':', title_name.isEmpty() ? name + "_title" : title_name, value, name);
-    for (QWidget *label : row)
-        static_cast<QLabel *>(label)->setAlignment(Qt::AlignTop | Qt::AlignLeft);
-    return row;
+    return add_value(form_, title + ':', title_name.isEmpty() ? name + "_title" : title_name, name);
 }
 
 QCheckBox *ProgramInfoLanguage::add_switch(const QString &text, const QString &name, const QString &line_name) {
@@ -84,28 +70,28 @@ void ProgramInfoLanguage::update_ui_state() {
 
     const StartMode &mode = language_.start_mode(options);
     const bool runs_on_board = !has_program_start_mode_web_interface(options);
-    set_row(version_, when(runs_on_board || is("javascript"), version_text()));
-    set_row(start_mode_, when(runs_on_board || !is("javascript"), mode.display_name));
+    set_value(version_, when(runs_on_board || is("javascript"), version_text()));
+    set_value(start_mode_, when(runs_on_board || !is("javascript"), mode.display_name));
     for (size_t i = 0; i < modes_.size(); ++i) {
         const StartMode &row = language_.start_modes[i];
         const QString value = row.is_web_interface()
                                   ? get_program_url(info.identifier)
                                   : options.text(language_.key(row.api_name), is_compiled() ? "" : "<unknown>");
-        set_row(modes_[i], when(&row == &mode && (runs_on_board || row.is_web_interface()), value));
+        set_value(modes_[i], when(&row == &mode && (runs_on_board || row.is_web_interface()), value));
     }
 
     const bool compiles = is_compiled() && options.flag(language_.key("compile_from_source"));
     const bool uses_lazbuild = options.text("delphi.build_system") == "lazbuild" && is("delphi");
-    set_row(compile_from_source_, compiles ? "Enabled" : "Disabled");
-    set_row(build_system_, when(compiles, uses_lazbuild ? "lazbuild" : "fpcmake"));
-    set_row(class_path_, when(show_class_path_ && show_class_path_->isChecked(), list("class_path")));
+    set_value(compile_from_source_, compiles ? "Enabled" : "Disabled");
+    set_value(build_system_, when(compiles, uses_lazbuild ? "lazbuild" : "fpcmake"));
+    set_value(class_path_, when(show_class_path_ && show_class_path_->isChecked(), list("class_path")));
 
     const bool advanced = runs_on_board && show_advanced_options_->isChecked();
     show_all(advanced_widgets_, runs_on_board);
-    set_row(working_directory_, when(advanced, info.command.working_directory));
-    set_row(options_, is_compiled() ? when(advanced && compiles && !uses_lazbuild, list("make_options"))
-                                    : when(advanced, list("options")));
-    set_row(lazbuild_options_, when(advanced && compiles && uses_lazbuild, list("lazbuild_options")));
+    set_value(working_directory_, when(advanced, info.command.working_directory));
+    set_value(options_, is_compiled() ? when(advanced && compiles && !uses_lazbuild, list("make_options"))
+                                      : when(advanced, list("options")));
+    set_value(lazbuild_options_, when(advanced && compiles && uses_lazbuild, list("lazbuild_options")));
 }
 
 QString ProgramInfoLanguage::version_text() const {

@@ -1,8 +1,18 @@
 #pragma once
 
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTreeWidget>
+
 #include "oxa/oxa_tab.h"
+#include "oxa/programs/executable_versions.h"
 
 namespace oxa {
+
+class ProgramInfoMain;
+struct KnownProgram;
 
 // The user's programs on the board.
 class OXATabProgram final : public OXATab {
@@ -12,7 +22,25 @@ public:
     explicit OXATabProgram(const BoardContext &board);
 
     void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_off_focus() override {}
+
+private:
+    void refresh_program_tree();
+    void show_new_program_wizard();
+    void purge_selected_program();
+
+    void add_program(const KnownProgram &program);
+    ProgramInfoMain *pane(int row) const;
+    void show_program(ProgramInfoMain *pane); // in its row
+    void update_ui_state();
+
+    ExecutableVersions versions_;
+    QTreeWidget *const tree_;
+    QProgressBar *const progress_;
+    QPushButton *const refresh_, *const new_, *const delete_;
+    QStackedWidget *const stack_; // the help, and a pane for each row of the tree
+    QLabel *const help_;
+    bool seen_before_ = false, refreshing_ = false, deleting_ = false;
 };
 
 } // namespace oxa

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <QLabel>
+#include <QPushButton>
+#include <QStandardItemModel>
+#include <QTreeView>
+
+#include "oxa/oxa_tab.h"
+#include "oxa/programs/transfer.h"
+
+class QHBoxLayout;
+
+namespace oxa {
+
+// Files that a program has on the board, as a tree, and buttons for what can be done with the selected ones. Derived
+// classes build the tree and add the buttons.
+class ProgramInfoListing : public QWidget {
+    Q_OBJECT
+
+public:
+    void refresh();
+    bool is_refreshing() const { return refreshing_; }
+    void set_blocked(bool blocked); // nothing can be done with the files meanwhile
+
+signals:
+    void refreshing_changed();
+    void download_wanted(const QString &directory, const std::vector<Download> &files);
+
+protected:
+    struct Kind {
+        QString name, folder; // "Files" in the program's folder "/bin/"
+        const char *script;   // lists them
+        QStringList columns;  // the second one has the sizes
+        int name_width;       // of the first column
+        Qt::SortOrder order;  // of the first column
+        QString all_kinds;    // "files and directories"
+        bool shows_deletion;  // in a dialog that can end it
+    };
+    ProgramInfoListing(const BoardContext &board, const QString &root_directory, const Kind &kind);
+
+    enum Needs { NOTHING, SELECTION, ONE_ROW, ONE_FILE }; // to be selected
+    void add_button(const QString &text, const QString &name, Needs needs, std::function<void()> on_click);
+    void download();
+    void delete_selected();
+
+    // Items of the first column. A group isn't on the board: it only holds files together in the tree.
+    enum Type { FILE, DIRECTORY, GROUP };
+    static QStandardItem *make_item(const QString &name, Type type);
+    static Type type_of(const QStandardItem *item);
+    // Cells of the other columns, which are sorted by their numbers.
+    static QStandardItem *make_number_item(const QString &text, qint64 number);
+    static QStandardItem *make_size_item(qint64 bytes);
+
+    void rename_item(QStandardItem *item, const QString &name);
+    std::vector<QStandardItem *> selected_rows() const;
+
+    virtual void build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) = 0;
+    virtual QString path_of(const QStandardItem *item) const = 0; // relative to the folder
+    virtual void open(QStandardItem *file) = 0;                   // by a double click or the enter key
+
+    const BoardContext &board_;
+    const QString folder_; // on the board, with a "/" at its end
+    QStandardItemModel model_;
+
+private:
+    void show_listing(const nlohmann::ordered_json &listing);
+    void refreshed(const QString &error);
+    void update_buttons();
+    std::vector<QStandardItem *> topmost_selected_rows() const; // without those that are below another one
+    QStringList paths_below(const QStandardItem *item) const;   // of files
+    void delete_files(const QStringList &files, const QStringList &directories);
+
+    const Kind kind_;
+    QTreeView *const tree_;
+    QLabel *const error_;
+    QHBoxLayout *const buttons_row_;
+    std::vector<std::pair<QPushButton *, Needs>> buttons_;
+    QString last_directory_;
+    bool refreshing_ = false, refresh_again_ = false, blocked_ = false;
+};
+
+} // namespace oxa
