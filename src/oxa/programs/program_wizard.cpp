@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QEvent>
 #include <QLayout>
+#include <QScreen>
 
 #include "core/job.h"
 #include "plugin_system/main_window_services.h"
@@ -42,8 +43,9 @@ const Language *ProgramWizard::language() const {
 bool ProgramPage::event(QEvent *event) {
     if (event->type() == QEvent::LayoutRequest && wizard() && isVisible()) {
         const int missing = layout()->minimumHeightForWidth(width()) - height();
-        if (missing > 0)
-            wizard()->resize(wizard()->width(), wizard()->height() + missing);
+        const int room = wizard()->screen()->availableGeometry().height() - wizard()->frameGeometry().height();
+        if (std::min(missing, room) > 0)
+            wizard()->resize(wizard()->width(), wizard()->height() + std::min(missing, room));
     }
     return QWizardPage::event(event);
 }
