@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <fstream>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <system_error>
@@ -33,9 +34,11 @@ std::vector<char *> to_pointers(std::vector<std::string> &texts) {
 
 Sandbox::Sandbox(const Start &start) {
     const std::string &root = start.root;
+    std::string hostname = "localhost";
+    std::ifstream(root + "/etc/hostname") >> hostname;
     std::vector<std::string> arguments = {
-        "bwrap", "--unshare-all", "--die-with-parent", "--uid", std::to_string(start.uid), "--gid",
-        std::to_string(start.gid), "--bind", root, "/",
+        "bwrap", "--unshare-all", "--die-with-parent", "--hostname", hostname, "--uid", std::to_string(start.uid),
+        "--gid", std::to_string(start.gid), "--bind", root, "/",
         // The later folder wins.
         "--overlay-src", "/usr", "--overlay-src", root + "/usr", "--ro-overlay", "/usr",
         // What programs write to.
