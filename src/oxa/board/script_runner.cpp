@@ -23,8 +23,10 @@ static QByteArray read_script(const QString &file_name) {
     source.open(QIODevice::ReadOnly);
     QByteArray content = source.readAll();
     // A script comes to the board alone.
-    const QByteArray shared = "from prelude import *\n";
-    return content.contains(shared) ? content.replace(shared, read_script("prelude.py")) : content;
+    for (const QByteArray prelude : {"prelude", "prelude_network"})
+        if (const QByteArray line = "from " + prelude + " import *\n"; content.contains(line))
+            content.replace(line, read_script(prelude + ".py"));
+    return content;
 }
 
 namespace oxa {

@@ -22,12 +22,17 @@ def get_image_version():
         return tuple(int(part) for part in version_file.read().split()[0].split('.'))
 
 
+# Python 2 passes on only ASCII by itself.
+def encode(command):
+    return [text if isinstance(text, str) else text.encode('utf-8') for text in command]
+
+
 def run(*command):
-    return subprocess.call(list(command))
+    return subprocess.call(encode(command))
 
 
 def get_output(*command):
-    process = subprocess.Popen(list(command), stdout=subprocess.PIPE, stderr=subprocess.PIPE)
+    process = subprocess.Popen(encode(command), stdout=subprocess.PIPE, stderr=subprocess.PIPE)
     return process.communicate()[0].decode('utf-8', 'replace')
 
 
@@ -39,7 +44,7 @@ def write_file(path, text, mode=0o644):
     descriptor = os.open(new_path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, mode)
     with os.fdopen(descriptor, 'wb') as new_file:
         os.fchmod(new_file.fileno(), mode)
-        new_file.write(text.encode('utf-8'))
+        new_file.write(text if isinstance(text, bytes) else text.encode('utf-8'))
         new_file.flush()
         os.fsync(new_file.fileno())
     os.rename(new_path, path)

@@ -1,12 +1,457 @@
 #include "oxa/settings/network.h"
 
+#include <algorithm>
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QInputDialog>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QScrollArea>
+
+#include "core/job.h"
+#include "oxa/settings/hidden_network.h"
+#include "plugin_system/main_window_services.h"
+#include "widgets/controls.h"
+#include "widgets/secret_row.h"
+
 namespace oxa {
 
+using nlohmann::json;
+
+static const QString TITLE = "Settings | Network";
+
+static QPushButton *make_button(const QString &text, const QString &name) {
+    auto *button = new QPushButton(text);
+    button->setObjectName(name);
+    return button;
+}
+
+// Does one step of a refresh. If it fails, the text says at what.
+template <class F> static auto attempt(const char *header, F f) {
+    try {
+        return f();
+    } catch (const std::exception &error) {
+        throw std::runtime_error(std::string(header) + ":\n\n" + error.what());
+    }
+}
+
 OXATabSettingsNetwork::OXATabSettingsNetwork(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services) {}
+    : SettingsPage(board, services),
+      backend_(NetworkBackend::make(board)),
+      is_access_point_(services.ap && image_is_at_least(1, 4)),
+      status_(new NetworkStatus(board, backend_->traits.status_script)) {
+    auto *notice = new QLabel("Network configuration is disabled while access point service is enabled.");
+    notice->setObjectName("label_net_disabled");
+    notice->setAlignment(Qt::AlignCenter);
+    notice->setWordWrap(true);
+    notice->setVisible(is_access_point_);
 
-void OXATabSettingsNetwork::tab_on_focus() {}
+    auto *groups = new QWidget;
+    auto *column = new QVBoxLayout(groups);
+    column->addWidget(status_);
+    column->addWidget(make_configuration_group());
+    column->addWidget(make_functions_group());
+    column->addStretch();
+    auto *area = new QScrollArea;
+    area->setObjectName("sarea_net");
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(groups);
+    area->setVisible(!is_access_point_);
 
-void OXATabSettingsNetwork::tab_off_focus() {}
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(notice);
+    layout->addWidget(area);
+    slot_cbox_net_intf_current_idx_changed();
+}
+
+QGroupBox *OXATabSettingsNetwork::make_configuration_group() {
+    configuration_ = new QWidget;
+    configuration_->setObjectName("widget_net_config");
+    choice_ = new QComboBox;
+    choice_->setObjectName("cbox_net_intf");
+    list_ = new NetworkList(backend_->traits.channel_title);
+    button_scan_ = make_button("Scan", "pbutton_net_wireless_scan");
+    button_refresh_ = make_button("Refresh", "pbutton_net_conf_refresh");
+    button_connect_ = make_button("Connect", "pbutton_net_connect");
+
+    wireless_ = new QWidget;
+    auto *networks = new QVBoxLayout(wireless_);
+    networks->setContentsMargins(0, 0, 0, 0);
+    networks->addWidget(list_);
+    networks->addWidget(button_scan_, 0, Qt::AlignRight);
+
+    auto *form = new QFormLayout(configuration_);
+    form->setContentsMargins(0, 0, 0, 0);
+    add_row(form, "Interfaces:", choice_);
+    add_row(form, "Access Points:", wireless_);
+    key_ = add_key_row(form, "ledit_net_wireless_key", "chkbox_net_wireless_key_show");
+    address_ = new AddressRows(form, {.choice = "cbox_net_conftype",
+                                      .ip = "sbox_net_ip%1",
+                                      .mask = "sbox_net_mask%1",
+                                      .gateway = "sbox_net_gw%1",
+                                      .dns = "sbox_net_dns%1",
+                                      .first_box = 1});
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(button_refresh_);
+    buttons->addWidget(button_connect_);
+    form->addRow(buttons);
+
+    working_ = new QFrame;
+    working_->setObjectName("widget_working_please_wait");
+    working_->setAutoFillBackground(true);
+    static_cast<QFrame *>(working_)->setFrameShape(QFrame::StyledPanel);
+    auto *text = new QLabel("Working, please wait...");
+    text->setObjectName("label_working_wait");
+    auto *bar = new QProgressBar;
+    bar->setObjectName("pbar_working_wait");
+    bar->setRange(0, 0);
+    bar->setTextVisible(false);
+    auto *working = new QVBoxLayout(working_);
+    working->addWidget(text, 0, Qt::AlignCenter);
+    working->addWidget(bar);
+    working_->hide();
+
+    auto *group = new QGroupBox("Configuration");
+    group->setObjectName("gbox_net_config");
+    auto *layers = new QGridLayout(group); // so that nothing moves when the upper one comes
+    layers->addWidget(configuration_, 0, 0);
+    layers->addWidget(working_, 0, 0, Qt::AlignCenter);
+
+    connect(choice_, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            &OXATabSettingsNetwork::slot_cbox_net_intf_current_idx_changed);
+    connect(list_, &QTreeWidget::itemSelectionChanged, this,
+            &OXATabSettingsNetwork::slot_tree_net_wireless_ap_selection_changed);
+    connect(button_scan_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked);
+    connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_network_conf_refresh_clicked);
+    connect(button_connect_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_network_connect_clicked);
+    return group;
+}
+
+QGroupBox *OXATabSettingsNetwork::make_functions_group() {
+    functions_ = new QWidget;
+    functions_->setObjectName("widget_net_adv_functions");
+    button_hostname_ = make_button("Change Hostname", "pbutton_net_conf_change_hostname");
+    button_hidden_ = make_button("Connect to Hidden Network", "pbutton_net_wireless_connect_hidden");
+    auto *hint = new QLabel("The Change Hostname feature requires Image Version >= 1.7");
+    hint->setObjectName("label_net_conf_change_hostname_hint");
+    hint->setWordWrap(true);
+    const bool can_change_hostname = image_is_at_least(1, 7);
+    button_hostname_->setEnabled(can_change_hostname);
+    hint->setVisible(!can_change_hostname);
+
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(button_hostname_);
+    buttons->addWidget(button_hidden_);
+    auto *column = new QVBoxLayout(functions_);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addLayout(buttons);
+    column->addWidget(hint);
+    auto *group = new QGroupBox("Advanced Functions");
+    group->setObjectName("gbox_net_adv_functions");
+    (new QVBoxLayout(group))->addWidget(functions_);
+
+    connect(button_hostname_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_change_hostname_clicked);
+    connect(button_hidden_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_wireless_connect_hidden_clicked);
+    return group;
+}
+
+void OXATabSettingsNetwork::tab_on_focus() {
+    focused_ = true;
+    if (is_access_point_)
+        return;
+    status_->start();
+    if (work_ == Work::none)
+        slot_network_conf_refresh_clicked();
+}
+
+// A refresh is of no use any more. Whatever changes the board goes on.
+void OXATabSettingsNetwork::tab_off_focus() {
+    focused_ = false;
+    status_->stop();
+    if (work_ == Work::refresh) {
+        refresh_.request_stop();
+        end_work();
+    }
+}
+
+void OXATabSettingsNetwork::begin(Work work) {
+    work_ = work;
+    const struct {
+        QPushButton *button;
+        const char *text;
+        Work work;
+        const char *busy_text;
+    } BUTTONS[] = {{button_hostname_, "Change Hostname", Work::change_hostname, "Changing Hostname..."},
+                   {button_refresh_, "Refresh", Work::refresh, "Refreshing..."},
+                   {button_connect_, "Connect", Work::connect, "Connecting..."},
+                   {button_scan_, "Scan", Work::scan, "Scanning..."}};
+    for (const auto &[button, text, busy_at, busy_text] : BUTTONS)
+        button->setText(work == busy_at ? busy_text : text);
+    working_->setVisible(work != Work::none);
+    configuration_->setEnabled(work == Work::none);
+    functions_->setEnabled(work == Work::none);
+}
+
+std::vector<OXATabSettingsNetwork::Interface> OXATabSettingsNetwork::parse_interfaces(const json &record) {
+    std::vector<Interface> interfaces;
+    for (const bool is_wireless : {true, false})
+        for (const json &name : record.at(is_wireless ? "wireless" : "wired"))
+            interfaces.push_back({QString::fromStdString(name), is_wireless});
+    return interfaces;
+}
+
+void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
+    begin(Work::refresh);
+    backend_->set_configs({});
+    const auto tell_of_scan = in_gui_thread(this, [this] {
+        list_->show_scanning();
+        button_scan_->setText("Scanning...");
+    });
+    refresh_ = run_job(
+        this,
+        [session = board.session, scripts = board.scripts, traits = backend_->traits, tell_of_scan] {
+            const auto get_record = [&](const QString &script) {
+                const json record = json::parse(scripts.run(script).toStdString());
+                if (!record.is_object())
+                    throw std::runtime_error("Received invalid data");
+                return record;
+            };
+            Refreshed refreshed;
+            refreshed.configs = NetworkBackend::read_configs(session, traits);
+            refreshed.status =
+                attempt("Error executing network status script", [&] { return get_record(traits.status_script); });
+            refreshed.interfaces = attempt("Error executing network get interfaces script", [&] {
+                return parse_interfaces(get_record("settings_network_get_interfaces"));
+            });
+            if (traits.tells_of_quick_scan)
+                tell_of_scan();
+            refreshed.networks = attempt("Error executing wireless scan cache script",
+                                         [&] { return parse_networks(scripts.run(traits.known_networks_script)); });
+            return refreshed;
+        },
+        [this](const Refreshed &refreshed) {
+            end_work();
+            update_network_gui(refreshed);
+        },
+        [this](const Failure &failure) {
+            end_work();
+            slot_tree_net_wireless_ap_selection_changed();
+            show_error(TITLE, failure.text());
+        });
+}
+
+void OXATabSettingsNetwork::update_network_gui(const Refreshed &refreshed) {
+    backend_->set_configs(refreshed.configs);
+    status_->show_record(refreshed.status);
+    interfaces_ = refreshed.interfaces;
+    const bool has_wireless = std::ranges::any_of(interfaces_, &Interface::is_wireless);
+    list_->show_networks(has_wireless ? refreshed.networks : std::vector<FoundNetwork>());
+
+    const json active = refreshed.status.value("/cstat_intf_active/name"_json_pointer, json());
+    const auto found = std::ranges::find_if(
+        interfaces_, [&](const Interface &interface) { return active == interface.name.toStdString(); });
+    {
+        const QSignalBlocker blocker(choice_);
+        choice_->clear();
+        for (const auto &[name, is_wireless] : interfaces_)
+            choice_->addItem(name + (is_wireless ? " : Wireless" : " : Wired"));
+        if (interfaces_.empty())
+            choice_->addItem("No interfaces available");
+        choice_->setCurrentIndex(found == interfaces_.end() ? 0 : int(found - interfaces_.begin()));
+    }
+    choice_->setEnabled(!interfaces_.empty());
+    slot_cbox_net_intf_current_idx_changed();
+}
+
+const OXATabSettingsNetwork::Interface *OXATabSettingsNetwork::current_interface() const {
+    const int index = choice_->currentIndex();
+    return index >= 0 && index < int(interfaces_.size()) ? &interfaces_[size_t(index)] : nullptr;
+}
+
+void OXATabSettingsNetwork::slot_cbox_net_intf_current_idx_changed() {
+    const Interface *interface = current_interface();
+    const bool is_wireless = interface && interface->is_wireless;
+    show_row(wireless_, is_wireless);
+    button_hidden_->setEnabled(is_wireless);
+    if (is_wireless)
+        return slot_tree_net_wireless_ap_selection_changed();
+
+    show_row(key_, false);
+    address_->set_shown(interface);
+    const bool is_known = interface && interface->name == backend_->wired_interface();
+    address_->set_address(is_known ? backend_->wired_settings() : AddressSettings());
+    update_connect_button_state();
+}
+
+void OXATabSettingsNetwork::slot_tree_net_wireless_ap_selection_changed() {
+    update_connect_button_state();
+    const Interface *interface = current_interface();
+    if (!interface || !interface->is_wireless)
+        return;
+    const bool is_shown = list_->has_networks() || work_ != Work::none; // nothing moves while the board looks for some
+    show_row(key_, is_shown);
+    address_->set_shown(is_shown);
+    key_->findChild<QCheckBox *>()->setChecked(false);
+
+    const WirelessNetwork *network = list_->selected();
+    const bool takes_key =
+        network && (network->encryption == Encryption::wpa1 || network->encryption == Encryption::wpa2);
+    const WirelessSettings settings = network ? backend_->wireless_settings(*network) : WirelessSettings();
+    key_->setEnabled(takes_key);
+    key_->set_secret(takes_key ? settings.key : QString());
+    address_->set_address(settings.address);
+}
+
+void OXATabSettingsNetwork::update_connect_button_state() {
+    const Interface *interface = current_interface();
+    button_connect_->setEnabled(interface && (!interface->is_wireless || list_->has_networks()));
+}
+
+void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
+    const Interface *interface = current_interface();
+    if (!interface || !interface->is_wireless)
+        return show_error(TITLE, "Scan only possible for wireless interfaces.");
+    std::function<QString()> scan;
+    try {
+        scan = backend_->scan(interface->name);
+    } catch (const std::exception &error) {
+        return show_error(TITLE, QString("Wireless scan failed:\n\n") + error.what());
+    }
+
+    begin(Work::scan);
+    list_->show_scanning();
+    slot_tree_net_wireless_ap_selection_changed();
+    run_job(
+        this, [scan] { return parse_networks(scan()); },
+        [this](const std::vector<FoundNetwork> &networks) {
+            end_work();
+            if (!focused_)
+                return;
+            list_->show_networks(networks);
+            slot_tree_net_wireless_ap_selection_changed();
+        },
+        [this](const Failure &failure) {
+            end_work();
+            slot_tree_net_wireless_ap_selection_changed();
+            if (focused_)
+                show_error(TITLE, "Wireless scan failed:\n\n" + failure.text());
+        });
+}
+
+bool OXATabSettingsNetwork::check_get_ap_item() {
+    const WirelessNetwork *network = list_->selected();
+    const char *error = !network                                         ? "Configure an access point first."
+                        : network->encryption == Encryption::unsupported ? "Encryption method not supported."
+                        : network->encryption != Encryption::open && key_->secret().isEmpty()
+                            ? "Please provide WPA key."
+                            : nullptr;
+    if (error)
+        show_error(TITLE, error);
+    return !error;
+}
+
+void OXATabSettingsNetwork::slot_network_connect_clicked() {
+    const Interface *interface = current_interface();
+    if (!interface || (interface->is_wireless && !check_get_ap_item()))
+        return;
+    save_and_apply(
+        [&] {
+            return interface->is_wireless
+                       ? backend_->connect_wireless(interface->name, *list_->selected(),
+                                                    {.key = key_->secret(), .address = address_->address()})
+                       : backend_->connect_wired(interface->name, address_->address());
+        },
+        backend_->traits.is_silent_on_connects);
+}
+
+void OXATabSettingsNetwork::slot_wireless_connect_hidden_clicked() {
+    auto *dialog = new OXATabSettingsNetworkWirelessConnectHidden(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    connect(dialog, &QDialog::accepted, this, [this, dialog] {
+        const Interface *interface = current_interface();
+        if (interface && interface->is_wireless)
+            save_and_apply(
+                [&] { return backend_->connect_wireless(interface->name, dialog->network(), dialog->settings()); },
+                false);
+    });
+    dialog->open();
+}
+
+void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::Job()> &make_job, bool is_silent) {
+    NetworkBackend::Job job;
+    try {
+        job = make_job();
+    } catch (const std::exception &) {
+        return show_error(TITLE, "Error saving configuration.");
+    }
+    begin(Work::connect);
+    status_->set_connecting(is_silent);
+    const auto end = [this] {
+        status_->set_connecting(false);
+        end_work();
+    };
+    run_job(
+        this, job,
+        [this, end] {
+            end();
+            show_information(TITLE, "Configuration saved.");
+            if (focused_)
+                slot_network_conf_refresh_clicked();
+        },
+        [end](const Failure &failure) {
+            end();
+            const bool is_saved = failure_as<ScriptError>(failure).has_value();
+            show_error(TITLE, is_saved ? "Error saving configuration:\n\n" + failure.text()
+                                       : QString("Error saving configuration."));
+        });
+}
+
+void OXATabSettingsNetwork::slot_change_hostname_clicked() {
+    auto *dialog = new QInputDialog(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setWindowTitle("Change Hostname");
+    dialog->setLabelText("Hostname:");
+    dialog->setTextValue(status_->hostname().value_or(""));
+    connect(dialog, &QInputDialog::textValueSelected, this, &OXATabSettingsNetwork::change_hostname);
+    dialog->open();
+}
+
+void OXATabSettingsNetwork::change_hostname(const QString &name) {
+    static const QRegularExpression PATTERN("^(?!-)[A-Za-z0-9-]{1,63}(?<!-)$");
+    const std::optional<QString> old_name = status_->hostname();
+    if (name.isEmpty() || name == old_name)
+        return;
+    if (std::ranges::any_of(name, [](QChar c) { return c.unicode() > 127; }))
+        return show_error(TITLE, "Hostname contains non ASCII characters.");
+    if (name.contains(' '))
+        return show_error(TITLE, "Hostname contains blank spaces.");
+    if (!PATTERN.match(name).hasMatch())
+        return show_error(TITLE, "Hostname may only contain letters, digits and, between them, hyphens.");
+    if (!old_name)
+        return show_error(TITLE, "The current hostname is not known yet.");
+
+    begin(Work::change_hostname);
+    run_job(
+        this,
+        [scripts = board.scripts, old_name = *old_name, name] {
+            scripts.run("settings_network_change_hostname", {old_name, name});
+        },
+        [this] {
+            end_work();
+            if (focused_)
+                slot_network_conf_refresh_clicked();
+        },
+        [this](const Failure &failure) {
+            end_work();
+            if (focused_)
+                show_error(TITLE, "Error occured while changing hostname:\n\n" + failure.text());
+        });
+}
 
 } // namespace oxa

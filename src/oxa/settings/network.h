@@ -1,6 +1,14 @@
 #pragma once
 
+#include <stop_token>
+
+#include "oxa/settings/address_rows.h"
+#include "oxa/settings/network_list.h"
+#include "oxa/settings/network_status.h"
 #include "oxa/settings/settings_page.h"
+
+class QPushButton;
+class SecretRow;
 
 namespace oxa {
 
@@ -13,6 +21,58 @@ public:
 
     void tab_on_focus() override;
     void tab_off_focus() override;
+
+private:
+    enum class Work { none, refresh, scan, connect, change_hostname };
+    struct Interface {
+        QString name;
+        bool is_wireless;
+    };
+    // What the board tells of itself.
+    struct Refreshed {
+        NetworkBackend::Configs configs;
+        nlohmann::json status;
+        std::vector<Interface> interfaces;
+        std::vector<FoundNetwork> networks;
+    };
+
+    QGroupBox *make_configuration_group();
+    QGroupBox *make_functions_group();
+    void begin(Work work); // nothing else can be started until end_work()
+    void end_work() { begin(Work::none); }
+
+    static std::vector<Interface> parse_interfaces(const nlohmann::json &record); // throws json::exception
+    void slot_network_conf_refresh_clicked();
+    void update_network_gui(const Refreshed &refreshed);
+    void slot_cbox_net_intf_current_idx_changed();
+    void slot_tree_net_wireless_ap_selection_changed();
+    void update_connect_button_state();
+
+    void slot_pbutton_net_wireless_scan_clicked();
+    void slot_network_connect_clicked();
+    void slot_wireless_connect_hidden_clicked();
+    bool check_get_ap_item(); // whether there is all that connecting to the selected network needs
+    void save_and_apply(const std::function<NetworkBackend::Job()> &make_job, bool is_silent);
+    void slot_change_hostname_clicked();
+    void change_hostname(const QString &name);
+
+    const Interface *current_interface() const;
+
+    const std::unique_ptr<NetworkBackend> backend_;
+    const bool is_access_point_; // which leaves no network to configure
+    std::vector<Interface> interfaces_;
+    Work work_ = Work::none;
+    bool focused_ = false;
+    std::stop_source refresh_;
+
+    NetworkStatus *const status_;
+    QWidget *configuration_, *functions_, *working_;
+    QComboBox *choice_;
+    QWidget *wireless_; // the list and its button
+    NetworkList *list_;
+    SecretRow *key_;
+    AddressRows *address_;
+    QPushButton *button_scan_, *button_refresh_, *button_connect_, *button_hostname_, *button_hidden_;
 };
 
 } // namespace oxa

@@ -1,0 +1,246 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Replaces the connection of its kind, wireless or wired, that this script has made before, and connects. Its argument
+# describes the new one in JSON. If that fails, the old connection comes back.
+
+import json
+import os
+import socket
+import struct
+import sys
+import time
+
+import dbus
+
+from prelude import *
+from prelude_network import *
+
+NMCLI = '/usr/bin/nmcli'
+SETTINGS_PATH = NM_PATH + '/Settings'
+OWN_FILES = [NM_CONNECTIONS + NM_WIFI, NM_CONNECTIONS + NM_ETHERNET]
+
+new_connections = []  # which go again if connecting fails
+
+
+def get_id(connection):
+    return get_nm(connection, '.Settings.Connection').GetSettings()['connection']['id']
+
+
+def get_connections():
+    return list(get_nm_property(SETTINGS_PATH, '.Settings', 'Connections'))
+
+
+def reload_connections():
+    if not get_nm(SETTINGS_PATH, '.Settings').ReloadConnections():
+        raise RuntimeError('NetworkManager did not reload its connections')
+
+
+def find_device(name):
+    for device in get_nm_devices():
+        if get_nm_property(device, '.Device', 'Interface') == name:
+            return device
+    raise RuntimeError('NetworkManager does not know the interface')
+
+
+def look_for_access_point(interface, name):
+    for device in get_nm_devices(NM_DEVICE_WIRELESS):
+        if get_nm_property(device, '.Device', 'Interface') != interface:
+            continue
+        for access_point in get_nm_property(device, '.Device.Wireless', 'AccessPoints'):
+            if bytes(bytearray(get_nm_property(access_point, '.AccessPoint', 'Ssid'))) == name:
+                return access_point
+    return None
+
+
+def find_access_point(interface, name):
+    access_point = look_for_access_point(interface, name)
+    if access_point is None:
+        for device in get_nm_devices(NM_DEVICE_WIRELESS):
+            try:
+                get_nm(device, '.Device.Wireless').RequestScan({})
+            except dbus.DBusException:
+                pass
+        access_point = look_for_access_point(interface, name)
+    if access_point is None:
+        raise RuntimeError('The wireless network was not found')
+    return access_point
+
+
+# Of the connections that this script has made: the objects of those that are active, and their ids.
+def get_active_connections():
+    connections = {}
+    for active in get_nm_property(NM_PATH, '', 'ActiveConnections'):
+        connection_id = get_id(get_nm_property(active, '.Connection.Active', 'Connection'))
+        if connection_id in [NM_WIFI, NM_ETHERNET]:
+            connections[active] = connection_id
+    return connections
+
+
+def delete_connections(connection_id):
+    for connection in get_connections():
+        if get_id(connection) == connection_id:
+            get_nm(connection, '.Settings.Connection').Delete()
+
+
+# In the types that NetworkManager wants.
+def convert(wish):
+    ipv4 = dict(wish['ipv4'])
+    address = dict(ipv4['address-data'])
+    address['prefix'] = dbus.UInt32(address['prefix'])
+    dns = struct.unpack('=I', socket.inet_aton(ipv4['dns']))[0] if ipv4['dns'] else 0  # in the order of its bytes
+    ipv4['dns'] = dbus.Array([dbus.UInt32(dns)], signature='u')
+    ipv4['address-data'] = dbus.Array([dbus.Dictionary(address, signature='sv')], signature='a{sv}')
+    description = dict(wish, ipv4=ipv4)
+    if '802-11-wireless' in wish:
+        ssid = dbus.ByteArray(wish['802-11-wireless']['ssid'].encode('utf-8'))
+        description['802-11-wireless'] = dict(wish['802-11-wireless'], ssid=ssid)
+    if '802-11-wireless-security' in wish:
+        security = wish['802-11-wireless-security']
+        description['802-11-wireless-security'] = dict(security, **{'psk-flags': dbus.UInt32(security['psk-flags'])})
+    return description
+
+
+def stop_connecting_by_itself(connection_id):
+    if os.path.exists(NM_CONNECTIONS + connection_id):
+        edit_section(NM_CONNECTIONS + connection_id, 'connection', {'autoconnect': 'false'})
+
+
+# NetworkManager names the file after the network, whose name a stranger has chosen.
+def take_over_file(connection_id):
+    if '/' in connection_id or connection_id in ['', '.', '..']:
+        raise ValueError('The connection has no name for a file')
+    os.rename(NM_CONNECTIONS + connection_id, NM_CONNECTIONS + NM_WIFI)
+
+
+def add_connection(wish, device, access_point):
+    connection, active = get_nm().AddAndActivateConnection(convert(wish), device, access_point)
+    if not connection or not active:
+        raise RuntimeError('NetworkManager did not connect')
+    new_connections.append(connection)
+    reload_connections()
+    return connection, active
+
+
+def connect_wired(wish, device):
+    add_connection(wish, device, '/')
+    stop_connecting_by_itself(NM_WIFI)
+    get_nm(SETTINGS_PATH, '.Settings').ReloadConnections()
+
+
+# NetworkManager fits the new connection to the networks that it finds. What was asked for is written over that.
+def connect_wireless(wish, device, access_point):
+    connection, active = add_connection(wish, device, access_point)
+    connection_id = get_id(connection)
+    try:
+        get_nm().DeactivateConnection(active)
+    except dbus.DBusException:
+        pass
+
+    take_over_file(connection_id)
+    path = NM_CONNECTIONS + NM_WIFI
+    edit_section(path, 'connection', {'id': NM_WIFI, 'interface-name': wish['connection']['interface-name']})
+    if '802-11-wireless-security' in wish:
+        edit_section(path, 'wifi-security',
+                     {'auth-alg': 'open', 'psk-flags': '0', 'psk': wish['802-11-wireless-security']['psk']})
+    ipv4 = wish['ipv4']
+    if ipv4['method'] == 'manual':
+        address = u'{address}/{prefix},{gateway}'.format(gateway=ipv4['gateway'], **ipv4['address-data'])
+        edit_section(path, 'ipv4', {'method': 'manual', 'address1': address, 'dns': ipv4['dns'] + ';'})
+    else:
+        edit_section(path, 'ipv4', {'method': 'auto'})
+    stop_connecting_by_itself(NM_ETHERNET)
+    reload_connections()
+    get_nm().ActivateConnection(connection, device, access_point)
+
+
+def remember_hidden_network(name):
+    text = read_text(NM_HIDDEN_NETWORKS) if os.path.exists(NM_HIDDEN_NETWORKS) else ''
+    if name not in [line.strip() for line in text.split('\n')]:
+        with open(NM_HIDDEN_NETWORKS, 'ab') as names_file:
+            names_file.write((name + '\n').encode('utf-8'))
+
+
+def connect_hidden(wish):
+    ipv4 = wish['ipv4']
+    add = ['type', 'wifi', 'con-name', NM_WIFI, 'ifname', wish['connection']['interface-name'],
+           'ssid', wish['802-11-wireless']['ssid']]
+    if ipv4['method'] == 'manual':
+        add += ['ip4', u'{address}/{prefix}'.format(**ipv4['address-data']), 'gw4', ipv4['gateway']]
+    if run(NMCLI, 'connection', 'add', *add) != 0:
+        raise RuntimeError('NetworkManager did not add the connection')
+    if ipv4['method'] == 'manual':
+        run(NMCLI, 'connection', 'modify', NM_WIFI, 'ipv4.dns', ipv4['dns'])
+    run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi.hidden', 'yes')
+    if '802-11-wireless-security' in wish:
+        run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi-sec.key-mgmt', 'wpa-psk')
+        run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi-sec.psk', wish['802-11-wireless-security']['psk'])
+        edit_section(NM_CONNECTIONS + NM_WIFI, 'wifi-security', {'auth-alg': 'open', 'psk-flags': '0'})
+    stop_connecting_by_itself(NM_ETHERNET)
+    run(NMCLI, 'connection', 'reload')
+    time.sleep(2)
+    run(NMCLI, 'connection', 'up', NM_WIFI)
+    remember_hidden_network(wish['802-11-wireless']['ssid'])
+    reload_connections()
+
+
+def read_own_files():
+    files = {}
+    for path in OWN_FILES:
+        if os.path.exists(path):
+            with open(path, 'rb') as connection_file:
+                files[path] = connection_file.read()
+    return files
+
+
+def bring_back(files, active_ids):
+    for connection in get_connections():
+        if connection in new_connections or get_id(connection) in [NM_WIFI, NM_ETHERNET]:
+            get_nm(connection, '.Settings.Connection').Delete()
+    for path in files:
+        write_file(path, files[path], 0o600)
+    reload_connections()
+    for connection_id in active_ids:
+        run(NMCLI, 'connection', 'up', connection_id)
+
+
+def get_texts(value):
+    if isinstance(value, dict):
+        return [text for part in value.values() for text in get_texts(part)]
+    return [value] if isinstance(value, type(u'')) else []
+
+
+def apply(wish):
+    connection = wish['connection']
+    check_texts(get_texts(wish))
+    check_interface(connection['interface-name'])
+    is_wireless = connection['type'] == '802-11-wireless'
+    if not is_wireless and connection['type'] != '802-3-ethernet':
+        raise ValueError('Unknown type of connection')
+    is_hidden = is_wireless and wish['802-11-wireless']['hidden']
+
+    # Nothing changes before it is clear that there is something to connect to.
+    device = find_device(connection['interface-name'])
+    if is_wireless and not is_hidden:
+        access_point = find_access_point(connection['interface-name'], wish['802-11-wireless']['ssid'].encode('utf-8'))
+
+    files, active_connections = read_own_files(), get_active_connections()
+    try:
+        for active in active_connections:
+            get_nm().DeactivateConnection(active)
+        delete_connections(connection['id'])
+        reload_connections()
+        if is_hidden:
+            connect_hidden(wish)
+        elif is_wireless:
+            connect_wireless(wish, device, access_point)
+        else:
+            connect_wired(wish, device)
+    except Exception:
+        bring_back(files, active_connections.values())
+        raise
+
+
+if len(sys.argv) != 2:
+    sys.exit(1)
+go_on_alone()
+apply(json.loads(get_arguments()[0]))

@@ -1,0 +1,71 @@
+#include "oxa/settings/address_rows.h"
+
+#include <QLineEdit>
+
+#include "widgets/controls.h"
+#include "widgets/secret_row.h"
+
+namespace oxa {
+
+static QComboBox *add_choice(QFormLayout *form, const QString &name) {
+    auto *choice = new QComboBox;
+    choice->setObjectName(name);
+    choice->addItems({"DHCP", "Static"});
+    return add_row(form, "Address:", choice);
+}
+
+static IpEdit *add_boxes(QFormLayout *form, const QString &label, const QString &name, int first_box) {
+    auto *edit = new IpEdit;
+    add_row(form, label, edit);
+    const QList<QSpinBox *> boxes = edit->findChildren<QSpinBox *>();
+    for (int i = 0; i < boxes.size(); ++i)
+        boxes[i]->setObjectName(name.arg(first_box + i));
+    return edit;
+}
+
+AddressRows::AddressRows(QFormLayout *form, const Names &names)
+    : QObject(form),
+      choice_(add_choice(form, names.choice)),
+      ip_(add_boxes(form, "IP:", names.ip, names.first_box)),
+      mask_(add_boxes(form, "Subnet Mask:", names.mask, names.first_box)),
+      gateway_(add_boxes(form, "Gateway:", names.gateway, names.first_box)),
+      dns_(add_boxes(form, "DNS:", names.dns, names.first_box)) {
+    connect(choice_, qOverload<int>(&QComboBox::currentIndexChanged), this, &AddressRows::update);
+    update();
+}
+
+void AddressRows::set_shown(bool shown) {
+    shown_ = shown;
+    update();
+}
+
+void AddressRows::update() {
+    show_row(choice_, shown_);
+    for (IpEdit *edit : {ip_, mask_, gateway_, dns_})
+        show_row(edit, shown_ && choice_->currentIndex() == 1);
+}
+
+void AddressRows::set_address(const AddressSettings &address) {
+    ip_->set_address(address.ip);
+    mask_->set_address(address.mask);
+    gateway_->set_address(address.gateway);
+    dns_->set_address(address.dns);
+    choice_->setCurrentIndex(address.is_static ? 1 : 0);
+}
+
+AddressSettings AddressRows::address() const {
+    return {.is_static = choice_->currentIndex() == 1,
+            .ip = ip_->address(),
+            .mask = mask_->address(),
+            .gateway = gateway_->address(),
+            .dns = dns_->address()};
+}
+
+SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QString &check_name) {
+    auto *key = add_row(form, "WPA Key:", new SecretRow(64));
+    key->findChild<QLineEdit *>()->setObjectName(field_name);
+    key->findChild<QCheckBox *>()->setObjectName(check_name);
+    return key;
+}
+
+} // namespace oxa

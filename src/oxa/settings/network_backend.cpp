@@ -1,0 +1,68 @@
+#include "oxa/settings/network_backend.h"
+
+#include <bit>
+
+#include <QHostAddress>
+
+#include "oxa/board/file.h"
+#include "oxa/settings/network_manager.h"
+#include "oxa/settings/wicd.h"
+
+namespace oxa {
+
+QString to_text(const IpEdit::Address &address) {
+    const auto [a, b, c, d] = address;
+    return QString("%1.%2.%3.%4").arg(a).arg(b).arg(c).arg(d);
+}
+
+IpEdit::Address to_address(const QString &text) {
+    const quint32 number = QHostAddress(text).toIPv4Address(); // 0 if it is none
+    return {uint8_t(number >> 24), uint8_t(number >> 16), uint8_t(number >> 8), uint8_t(number)};
+}
+
+QString cidr_to_netmask(int prefix) {
+    const quint64 ones = 0xffffffff00000000 >> std::clamp(prefix, 0, 32);
+    return QHostAddress(quint32(ones)).toString();
+}
+
+int netmask_to_cidr(const QString &mask) {
+    return std::popcount(QHostAddress(mask).toIPv4Address());
+}
+
+std::unique_ptr<NetworkBackend> NetworkBackend::make(const BoardContext &board) {
+    if (board.image_version.number < std::pair(1, 10))
+        return std::make_unique<WicdBackend>(board);
+    return std::make_unique<NetworkManagerBackend>(board);
+}
+
+const NetworkBackend::Configs &NetworkBackend::configs() const {
+    if (!configs_)
+        throw std::runtime_error("The board's settings were not read");
+    return *configs_;
+}
+
+QString NetworkBackend::value(int config, const QString &section, const QString &key, const QString &fallback) const {
+    const KeyValues *values = configs_ ? (*configs_)[size_t(config)].find(section) : nullptr;
+    return values ? values->value(key, fallback) : fallback;
+}
+
+NetworkBackend::Configs NetworkBackend::read_configs(const Session &session, const Traits &traits) {
+    static const char *const NAMES[] = {"manager", "wireless", "wired"};
+    Configs configs;
+    for (size_t i = 0; i < configs.size(); ++i) {
+        const auto fail = [&](const char *step, const QString &reason) {
+            if (i == MANAGER || traits.needs_all_files)
+                throw std::runtime_error(
+                    QString("Error %1 %2 settings file:\n\n%3").arg(step, NAMES[i], reason).toStdString());
+        };
+        try {
+            const auto config = ConfigText::parse(read_text_file(session, traits.paths[i]));
+            config ? void(configs[i] = *config) : fail("decoding", "It has an unknown form.");
+        } catch (const TextFileError &error) {
+            fail(error.step, error.what());
+        }
+    }
+    return configs;
+}
+
+} // namespace oxa

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QTreeWidget>
+
+#include "oxa/settings/network_backend.h"
+
+namespace oxa {
+
+// A wireless network as a scan has found it.
+struct FoundNetwork {
+    WirelessNetwork network;
+    QString channel;
+    int quality; // of the signal, in percent
+};
+
+// Of what the scripts print. Throws json::exception for anything else.
+std::vector<FoundNetwork> parse_networks(const QString &record);
+
+// Those that have a name, the best signal first. While there are none it says why.
+class NetworkList final : public QTreeWidget {
+    Q_OBJECT
+
+public:
+    explicit NetworkList(const QString &channel_title);
+
+    void show_scanning();
+    void show_networks(std::vector<FoundNetwork> networks); // and selects the first
+
+    bool has_networks() const { return !networks_.empty(); }
+    const WirelessNetwork *selected() const;
+
+private:
+    void show_notice(const QString &text);
+
+    std::vector<FoundNetwork> networks_; // in the order of the rows
+};
+
+} // namespace oxa

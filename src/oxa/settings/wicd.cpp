@@ -1,0 +1,120 @@
+#include "oxa/settings/wicd.h"
+
+#include "oxa/board/file.h"
+
+namespace oxa {
+
+static const QString WIRED_PROFILE = "wired-default"; // for all cables
+
+static void set_all(KeyValues &section, const QStringList &keys, const QString &value) {
+    for (const QString &key : keys)
+        section.set(key, value);
+}
+
+static void set_address(KeyValues &section, const AddressSettings &address) {
+    set_all(section, {"broadcast", "search_domain", "dns_domain", "dns2", "dns3"}, "None");
+    const std::pair<const char *, IpEdit::Address> VALUES[] = {
+        {"ip", address.ip}, {"netmask", address.mask}, {"gateway", address.gateway}, {"dns1", address.dns}};
+    for (const auto &[key, value] : VALUES)
+        section.set(key, address.is_static ? to_text(value) : "None");
+}
+
+WicdBackend::WicdBackend(const BoardContext &board)
+    : NetworkBackend(board, {.status_script = "settings_network_status",
+                             .known_networks_script = "settings_network_wireless_scan_cache",
+                             .paths = {"/etc/wicd/manager-settings.conf", "/etc/wicd/wireless-settings.conf",
+                                       "/etc/wicd/wired-settings.conf"},
+                             .needs_all_files = true,
+                             .tells_of_quick_scan = true,
+                             .channel_title = "Channel",
+                             .is_silent_on_connects = false}) {}
+
+AddressSettings WicdBackend::address(int config, const QString &section) const {
+    const QString ip = value(config, section, "ip");
+    if (ip.isEmpty() || ip == "None")
+        return {};
+    return {.is_static = true,
+            .ip = to_address(ip),
+            .mask = to_address(value(config, section, "netmask")),
+            .gateway = to_address(value(config, section, "gateway")),
+            .dns = to_address(value(config, section, "dns1"))};
+}
+
+WirelessSettings WicdBackend::wireless_settings(const WirelessNetwork &network) const {
+    return {.key = value(WIRELESS, network.bssid, "key"), .address = address(WIRELESS, network.bssid)};
+}
+
+QString WicdBackend::wired_interface() const {
+    return value(MANAGER, "Settings", "wired_interface");
+}
+
+AddressSettings WicdBackend::wired_settings() const {
+    return address(WIRED, WIRED_PROFILE);
+}
+
+NetworkBackend::Configs WicdBackend::stop_connecting_by_itself() const {
+    Configs changed = configs();
+    if (!changed[MANAGER].find("Settings"))
+        throw std::runtime_error("The manager's settings are incomplete");
+    for (const QString &network : changed[WIRELESS].sections())
+        changed[WIRELESS][network].set("automatic", "False");
+    changed[WIRED][WIRED_PROFILE].set("default", "False");
+    return changed;
+}
+
+NetworkBackend::Job WicdBackend::connect_wireless(const QString &interface, const WirelessNetwork &network,
+                                                  const WirelessSettings &settings) const {
+    Configs changed = stop_connecting_by_itself();
+    changed[MANAGER]["Settings"].set("wireless_interface", interface);
+
+    KeyValues &section = changed[WIRELESS][network.bssid];
+    section.set("automatic", "True");
+    section.set("essid", network.name);
+    section.set("bssid", network.bssid);
+    section.set("use_static_dns", settings.address.is_static ? "True" : "False");
+    set_address(section, settings.address);
+    if (network.encryption == Encryption::open) {
+        for (const char *key : {"encryption", "enctype", "key", "encryption_method"})
+            section.remove(key);
+    } else {
+        section.set("encryption", "True");
+        section.set("enctype", "wpa");
+        section.set("key", settings.key);
+        section.set("encryption_method", network.encryption == Encryption::wpa1 ? "WPA1" : "WPA2");
+    }
+    return save_and_apply(changed, {interface, value(MANAGER, "Settings", "wireless_interface", "None"), "wireless"});
+}
+
+NetworkBackend::Job WicdBackend::connect_wired(const QString &interface, const AddressSettings &address) const {
+    Configs changed = stop_connecting_by_itself();
+    changed[MANAGER]["Settings"].set("wired_interface", interface);
+    KeyValues &section = changed[WIRED][WIRED_PROFILE];
+    section.set("default", "True");
+    set_address(section, address);
+    if (address.is_static)
+        section.set("use_static_dns", "True");
+    return save_and_apply(changed, {interface, wired_interface(), "wired"});
+}
+
+// The new files lie beside the old ones until all three are complete: the script then puts them in their places. A
+// connection that breaks meanwhile leaves the board as it was.
+NetworkBackend::Job WicdBackend::save_and_apply(const Configs &configs, const QStringList &arguments) const {
+    return [session = board_.session, scripts = board_.scripts, paths = traits.paths, configs, arguments] {
+        for (size_t i = 0; i < paths.size(); ++i) {
+            const QByteArray text = configs[i].to_text().toUtf8();
+            const File file = File::create(session, paths[i] + ".new", 0500);
+            file.write(text);
+            file.check_length(text.size());
+        }
+        scripts.run("settings_network_apply", arguments);
+    };
+}
+
+std::function<QString()> WicdBackend::scan(const QString &interface) const {
+    configs(); // without them it wouldn't be known where to return to
+    return [scripts = board_.scripts, interface, previous = value(MANAGER, "Settings", "wireless_interface")] {
+        return scripts.run("settings_network_wireless_scan", {interface, previous});
+    };
+}
+
+} // namespace oxa

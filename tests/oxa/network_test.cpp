@@ -1,0 +1,288 @@
+#include "tests/oxa/settings_fixture.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QInputDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTreeWidget>
+
+#include "oxa/board/script_runner.h"
+#include "oxa/settings/network_backend.h"
+
+namespace {
+
+// The scripts run for real, but nobody waits for services that are stand-ins.
+struct Network : Settings {
+    Network() {
+        board.write_file("/usr/lib/python3/dist-packages/no_waits.pth",
+                         "import time; time.sleep = lambda seconds: None\n");
+    }
+
+    void open_page(const std::string &image, const QString &services = {}) {
+        board.write_file("/etc/qn_image_version", image + " (full)");
+        page = open_settings("tab_network", services);
+        wait_until_idle();
+    }
+
+    void wait_until_idle() {
+        EXPECT_TRUE(QTest::qWaitFor(
+            [&] { return !find<QWidget>("widget_working_please_wait")->isVisible() || has_message(); }, 30000));
+    }
+    bool has_message() const { return bench.tabs.findChild<QMessageBox *>() != nullptr; }
+
+    void choose(const QString &interface) { find<QComboBox>("cbox_net_intf")->setCurrentText(interface); }
+    void choose_network(const QString &name) {
+        auto *list = find<QTreeWidget>("tree_net_wireless_ap");
+        list->setCurrentItem(list->findItems(name, Qt::MatchExactly).value(0));
+    }
+    QStringList networks() const {
+        QStringList rows;
+        const auto *list = find<QTreeWidget>("tree_net_wireless_ap");
+        for (int i = 0; i < list->topLevelItemCount(); ++i) {
+            QStringList cells;
+            for (int column = 0; column < 4; ++column)
+                cells << list->topLevelItem(i)->text(column);
+            rows << cells.join('|');
+        }
+        return rows;
+    }
+
+    void set_address(const QString &row, const QString &address) {
+        for (int i = 0; i < 4; ++i)
+            find<QSpinBox>(QString("sbox_net_%1%2").arg(row).arg(i + 1))->setValue(address.section('.', i, i).toInt());
+    }
+    void set_static() {
+        find<QComboBox>("cbox_net_conftype")->setCurrentText("Static");
+        set_address("ip", "192.168.1.20");
+        set_address("mask", "255.255.255.0");
+        set_address("gw", "192.168.1.1");
+        set_address("dns", "9.8.7.6");
+    }
+    QString address() const {
+        QStringList parts{find<QComboBox>("cbox_net_conftype")->currentText()};
+        for (const char *row : {"ip", "mask", "gw", "dns"})
+            parts << QString::number(find<QSpinBox>(QString("sbox_net_%1%2").arg(row).arg(4))->value());
+        return parts.join(' ');
+    }
+
+    // And waits until the page shows what the board has stored.
+    QString connect_board() {
+        find<QPushButton>("pbutton_net_connect")->click();
+        wait_until_idle();
+        const QString message = bench.take_message();
+        wait_until_idle();
+        return message;
+    }
+
+    QWidget *page = nullptr;
+};
+
+const QString SAVED = "Configuration saved.";
+
+} // namespace
+
+TEST(NetworkMasks, CountOnes) {
+    EXPECT_EQ(oxa::cidr_to_netmask(24), "255.255.255.0");
+    EXPECT_EQ(oxa::cidr_to_netmask(0), "0.0.0.0");
+    EXPECT_EQ(oxa::cidr_to_netmask(32), "255.255.255.255");
+    EXPECT_EQ(oxa::netmask_to_cidr("255.255.255.0"), 24);
+    EXPECT_EQ(oxa::netmask_to_cidr("255.255.0.255"), 24);
+}
+
+TEST_F(Network, AnOldImageKeepsWhatOthersHaveWritten) {
+    board.write_file("/etc/wicd/wireless-settings.conf",
+                     "[00:11:22:33:44:55]\nautomatic = True\nkey = 100%\n[4C:5E:0C:7A:10:01]\nafterscript = x %s\n");
+    open_page("1.9");
+    EXPECT_EQ(networks(), QStringList({"Workshop|6|WPA2|82%", "Greenhouse|1|WPA1|64%",
+                                       "Caf\u00e9 \"Zur Post\"|11|Open|47%", "Old Radio|3|Unsupported|21%"}));
+    EXPECT_EQ(find<QLabel>("label_net_gen_cstat_intf")->text(), "eth0 : Wired");
+
+    choose("wlan0 : Wireless");
+    EXPECT_EQ(connect_board(), "Please provide WPA key.");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("50%off;#=");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+
+    EXPECT_EQ(board.read_file("/etc/wicd/wireless-settings.conf"),
+              "[00:11:22:33:44:55]\nautomatic = False\nkey = 100%\n\n"
+              "[4C:5E:0C:7A:10:01]\nafterscript = x %s\nautomatic = True\nessid = Workshop\n"
+              "bssid = 4C:5E:0C:7A:10:01\nuse_static_dns = True\nbroadcast = None\nsearch_domain = None\n"
+              "dns_domain = None\ndns2 = None\ndns3 = None\nip = 192.168.1.20\nnetmask = 255.255.255.0\n"
+              "gateway = 192.168.1.1\ndns1 = 9.8.7.6\nencryption = True\nenctype = wpa\nkey = 50%off;#=\n"
+              "encryption_method = WPA2\n\n");
+    EXPECT_NE(board.read_file("/etc/wicd/wired-settings.conf").find("default = False"), std::string::npos);
+    EXPECT_NE(board.read_file("/etc/wicd/manager-settings.conf").find("wpa_driver = wext"), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(board.folder() / "etc/wicd/wireless-settings.conf.new"));
+
+    choose("wlan0 : Wireless");
+    choose_network("Workshop");
+    EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), "50%off;#=");
+    EXPECT_EQ(address(), "Static 20 0 1 6");
+}
+
+TEST_F(Network, ACableOfAnOldImageHasOneProfile) {
+    open_page("1.9");
+    choose("eth0 : Wired");
+    EXPECT_EQ(address(), "DHCP 0 0 0 0");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(address(), "Static 20 0 1 6");
+    find<QComboBox>("cbox_net_conftype")->setCurrentText("DHCP");
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(address(), "DHCP 0 0 0 0");
+    EXPECT_EQ(board.read_file("/etc/wicd/wired-settings.conf"),
+              "[wired-default]\ndefault = True\nip = None\nuse_static_dns = True\nbroadcast = None\n"
+              "search_domain = None\ndns_domain = None\ndns2 = None\ndns3 = None\nnetmask = None\ngateway = None\n"
+              "dns1 = None\n\n");
+    const std::string calls = board.read_file("/var/log/calls");
+    EXPECT_NE(calls.find("ifconfig eth0 down\nwicd-cli --wired -x\nservice wicd restart\nwicd-cli --wired -c -n0\n"),
+              std::string::npos)
+        << calls;
+}
+
+TEST_F(Network, AHalfWrittenConfigurationNeverCounts) {
+    open_page("1.9");
+    choose("eth0 : Wired");
+    const std::string before = board.read_file("/etc/wicd/manager-settings.conf");
+    board.fail("open_file",
+               {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE, .about = "/etc/wicd/wired-settings.conf.new"});
+    set_static();
+    EXPECT_EQ(connect_board(), "Error saving configuration.");
+    EXPECT_EQ(board.read_file("/etc/wicd/manager-settings.conf"), before);
+}
+
+TEST_F(Network, SettingsThatWereNotReadAreNeverWritten) {
+    std::filesystem::remove(board.folder() / "etc/wicd/wired-settings.conf");
+    open_page("1.9");
+    EXPECT_TRUE(bench.take_message().startsWith("Error opening wired settings file:\n\n"));
+    EXPECT_FALSE(find<QPushButton>("pbutton_net_connect")->isEnabled());
+}
+
+TEST_F(Network, AScanUsesAnotherInterfaceForAWhile) {
+    open_page("1.9");
+    choose("wlan0 : Wireless");
+    const std::string before = board.read_file("/etc/wicd/manager-settings.conf");
+    find<QPushButton>("pbutton_net_wireless_scan")->click();
+    EXPECT_EQ(networks(), QStringList("Scanning...|||"));
+    wait_until_idle();
+    EXPECT_EQ(networks().size(), 4);
+    EXPECT_EQ(board.read_file("/etc/wicd/manager-settings.conf").size(), before.size());
+}
+
+TEST_F(Network, ANewImageKeepsOneConnectionOfEachKind) {
+    open_page("1.14");
+    EXPECT_EQ(networks().value(0), "Workshop|2437|WPA2|82%");
+    choose("wlan0 : Wireless");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("50%off;#=");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(find<QLabel>("label_net_gen_cstat_status")->text(), "Connected to Workshop");
+    EXPECT_EQ(find<QComboBox>("cbox_net_intf")->currentText(), "wlan0 : Wireless");
+    EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), "50%off;#=");
+    EXPECT_EQ(address(), "Static 20 0 1 6");
+    const std::string folder = "/etc/NetworkManager/system-connections/";
+    const std::string wireless = board.read_file(folder + "_qn_quorbv_wifi");
+    EXPECT_NE(wireless.find("uuid="), std::string::npos) << wireless;
+    EXPECT_EQ(std::filesystem::status(board.folder() / (folder + "_qn_quorbv_wifi").substr(1)).permissions(),
+              std::filesystem::perms(0600));
+
+    choose("eth0 : Wired");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(find<QComboBox>("cbox_net_intf")->currentText(), "eth0 : Wired");
+    EXPECT_EQ(address(), "Static 20 0 1 6");
+    EXPECT_NE(board.read_file(folder + "_qn_quorbv_wifi").find("autoconnect = false"), std::string::npos);
+}
+
+TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
+    open_page("1.14");
+    choose("eth0 : Wired");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+    const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_ethernet";
+    const std::string before = board.read_file(path);
+
+    // A name that leads elsewhere.
+    const std::string air = "/usr/lib/python3/dist-packages/board_network.py";
+    std::string code = board.read_file(air);
+    code.replace(code.find("\"Workshop\""), 10, "\"../../hosts\"");
+    board.write_file(air, code);
+    choose("wlan0 : Wireless");
+    find<QPushButton>("pbutton_net_wireless_scan")->click();
+    wait_until_idle();
+    choose_network("../../hosts");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+    EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nScript error 1: "));
+    EXPECT_EQ(board.read_file(path), before);
+    EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
+}
+
+TEST_F(Network, AHiddenNetworkIsAskedFor) {
+    open_page("1.14");
+    choose("wlan0 : Wireless");
+    find<QPushButton>("pbutton_net_wireless_connect_hidden")->click();
+    auto *dialog = page->findChild<QDialog *>();
+    ASSERT_TRUE(dialog);
+    auto *connect = dialog->findChild<QPushButton *>("pbutton_connect");
+    connect->click();
+    EXPECT_EQ(bench.take_message(), "Please provide access point name.");
+    dialog->findChild<QLineEdit *>("ledit_ssid")->setText("Caf\u00e9 \"Zur Post\"");
+    connect->click();
+    EXPECT_EQ(bench.take_message(), "Please provide WPA key.");
+    dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("12345678");
+    connect->click();
+    wait_until_idle();
+    EXPECT_EQ(bench.take_message(), SAVED);
+    wait_until_idle();
+    EXPECT_EQ(board.read_file("/etc/qn_connected_hidden_wifi_networks"), "Caf\u00e9 \"Zur Post\"\n");
+    EXPECT_EQ(networks().size(), 3); // it isn't offered like the others
+}
+
+TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
+    board.write_file("/etc/hosts", "127.0.1.1\toxa-quorb oxa-quorb.lan # was oxa-quorb\n10.0.0.1 other\n");
+    open_page("1.14");
+    const auto rename = [&](const QString &name) {
+        find<QPushButton>("pbutton_net_conf_change_hostname")->click();
+        auto *dialog = page->findChild<QInputDialog *>();
+        EXPECT_EQ(dialog->textValue(), "oxa-quorb");
+        dialog->setTextValue(name);
+        dialog->accept();
+        delete dialog;
+    };
+    const std::pair<const char *, const char *> REFUSED[] = {
+        {"caf\u00e9", "Hostname contains non ASCII characters."},
+        {"a b", "Hostname contains blank spaces."},
+        {"-x", "Hostname may only contain letters, digits and, between them, hyphens."}};
+    for (const auto &[name, message] : REFUSED) {
+        rename(name);
+        EXPECT_EQ(bench.take_message(), message);
+    }
+    rename("bench-2");
+    wait_until_idle();
+    EXPECT_TRUE(bench.wait_for([&] { return find<QLabel>("label_net_hostname")->text() == "bench-2"; }));
+    EXPECT_EQ(board.read_file("/etc/hosts"), "127.0.1.1\tbench-2 oxa-quorb.lan # was oxa-quorb\n10.0.0.1 other\n");
+}
+
+TEST_F(Network, AnAccessPointHasNoNetworkToConfigure) {
+    open_page("1.9", "ap");
+    EXPECT_TRUE(find<QWidget>("label_net_disabled")->isVisible());
+    EXPECT_FALSE(find<QWidget>("sarea_net")->isVisible());
+}
+
+TEST_F(Network, LinksOfWirelessInterfaces) {
+    const std::pair<std::string, std::string> CASES[] = {
+        {R"(wlan0 IEEE 802.11bgn  ESSID:"My "Net" off/any"  )", R"("status":true,"essid":"My \"Net\" off/any")"},
+        {"wlan0 IEEE 802.11bgn  ESSID:off/any", R"("status":false)"},
+        {"wlan0 unassociated  ESSID:\"\"", R"("status":false)"}};
+    for (const auto &[line, link] : CASES) {
+        board.write_file(
+            "/usr/sbin/iwconfig",
+            "#!/bin/sh\ncat <<'END'\n" + line + "\n  Mode:Managed  Access Point: 00:11:22:33:44:55   \nEND\n", 0755);
+        const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
+        const QString record = oxa::ScriptRunner(session).run("settings_network_get_interfaces");
+        EXPECT_TRUE(record.contains(QString::fromStdString(link))) << record.toStdString();
+    }
+}
