@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <QTreeWidget>
+#include <QWizard>
 
 #include "oxa/board/program.h"
 #include "tests/oxa/tab_of_board.h"
@@ -335,6 +336,23 @@ TEST_F(ProgramTab, WizardsChangeAProgramAndBringItsFiles) {
     EXPECT_TRUE(TabBench::wait_for([&] { return QFileInfo::exists(folder.filePath("blink.c")); }));
     static_cast<QDialog *>(wizard)->reject();
     EXPECT_TRUE(pane->findChild<QPushButton *>("button_edit_general")->isEnabled());
+}
+
+TEST_F(ProgramTab, ShowsANewProgramAtOnce) {
+    open_tab();
+    click(list, "button_new");
+    auto *wizard = qobject_cast<QWizard *>(QApplication::activeModalWidget());
+    wizard->findChild<QLineEdit *>("edit_name")->setText("Map");
+    wizard->findChild<QComboBox *>("combo_language")->setCurrentText("JavaScript (Browser/Node.js)");
+    while (wizard->nextId() != -1) {
+        EXPECT_TRUE(TabBench::wait_for([&] { return wizard->button(QWizard::NextButton)->isEnabled(); }));
+        wizard->next();
+    }
+    click(wizard, "button_start_upload");
+    EXPECT_TRUE(TabBench::wait_for([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); }));
+    answer("Finish");
+    EXPECT_EQ(programs->selectedItems().value(0), programs->topLevelItem(3));
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows()[3] == "Map: N/A"; }));
 }
 
 TEST_F(ProgramTab, MayCloseInTheMiddleOfAnything) {

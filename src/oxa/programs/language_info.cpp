@@ -119,8 +119,4 @@ std::optional<ProgramInfoLanguage::Action> ProgramInfoLanguage::action() {
                   }};
 }
 
-void ProgramInfoLanguage::close_all_dialogs() {
-    delete compile_dialog_;
-}
-
 } // namespace oxa

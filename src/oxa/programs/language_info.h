@@ -23,7 +23,6 @@ public:
         std::function<void()> run;
     };
     std::optional<Action> action(); // what the program shown can be told to do: "Compile"
-    void close_all_dialogs();
 
 private:
     Widgets add_row(const QString &title, const QString &name, const QString &title_name = {});

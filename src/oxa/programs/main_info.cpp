@@ -101,8 +101,10 @@ ProgramInfoMain::ProgramInfoMain(const BoardContext &board, ExecutableVersions &
     scroll_area_->setWidget(content);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(progress_);
-    layout->addWidget(refresh_);
+    auto *top = new QHBoxLayout; // side by side, or all below would move whenever the bar comes
+    top->addWidget(progress_);
+    top->addWidget(refresh_);
+    layout->addLayout(top);
     layout->addWidget(scroll_area_);
 
     auto *groups = new QVBoxLayout(content);
