@@ -14,6 +14,7 @@
 #include "oxa/programs/import_export.h"
 #include "oxa/programs/program.h"
 #include "oxa/settings/settings.h"
+#include "oxa/software_update.h"
 #include "oxa/status/extension.h"
 #include "oxa/status/overview.h"
 #include "oxa/status/versions.h"
@@ -74,6 +75,11 @@ bool is_open(const Session &session) {
     }
 }
 
+void show_versions_error(const QString &text) {
+    if (MainWindowServices *window = get_main_window())
+        window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
+}
+
 } // namespace
 
 // A small Linux computer in the stack. Its pages share one session with it, which ends with the tab.
@@ -101,6 +107,7 @@ private:
     void query_image_version();
     void query_extensions();
     void query_software_versions();
+    void software_versions_read(const QString &answer);
     void show_software_versions(const nlohmann::ordered_json &versions);
     void set_focus(bool focused);
 
@@ -111,6 +118,7 @@ private:
     OXATabExtension *extension_page_ = nullptr;
     std::unique_ptr<BoardContext> board_; // nothing until the session is open
     std::unique_ptr<SessionKeeper> keeper_;
+    QPointer<OXAUpdateQuenloSoftwareDialog> update_dialog_;
     std::function<void()> update_;
     bool running_ = false;
 };
@@ -226,22 +234,20 @@ void OXA::query_extensions() {
 }
 
 void OXA::query_software_versions() {
-    const auto show_error = [](const QString &text) {
-        if (MainWindowServices *window = get_main_window())
-            window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
-    };
     run_job(
         this, [scripts = board_->scripts] { return scripts.run("update_qn_software_get_installed_versions"); },
-        [this, show_error](const QString &output) {
-            try {
-                show_software_versions(nlohmann::ordered_json::parse(output.toStdString()));
-            } catch (const nlohmann::json::exception &error) {
-                show_error(QString("Failed to parse OXA Quorb bindings versions as JSON: %1").arg(error.what()));
-            }
-        },
-        [show_error](const Failure &failure) {
-            show_error("Failed to query OXA Quorb bindings versions: " + failure.text());
+        [this](const QString &answer) { software_versions_read(answer); },
+        [](const Failure &failure) {
+            show_versions_error("Failed to query OXA Quorb bindings versions: " + failure.text());
         });
+}
+
+void OXA::software_versions_read(const QString &answer) {
+    try {
+        show_software_versions(nlohmann::ordered_json::parse(answer.toStdString()));
+    } catch (const nlohmann::json::exception &error) {
+        show_versions_error(QString("Failed to parse OXA Quorb bindings versions as JSON: %1").arg(error.what()));
+    }
 }
 
 void OXA::show_software_versions(const nlohmann::ordered_json &versions) {
@@ -325,7 +331,13 @@ void OXA::run_system_script(const QString &action, const QString &argument) {
 }
 
 void OXA::show_software_update() {
-    show_information("Update Quenlo Software", "The software on the board can't be updated from here yet.");
+    if (!board_ || board_->image_version.text.isEmpty() || update_dialog_)
+        return;
+    update_dialog_ = new OXAUpdateQuenloSoftwareDialog(this, *board_);
+    connect(update_dialog_, &OXAUpdateQuenloSoftwareDialog::installed_versions_read, this,
+            &OXA::software_versions_read);
+    connect(update_dialog_, &QDialog::finished, this, &OXA::query_software_versions);
+    update_dialog_->open();
 }
 
 void OXA::show_updates() {

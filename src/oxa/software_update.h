@@ -1,0 +1,73 @@
+#pragma once
+
+#include <vector>
+
+#include <QDialog>
+
+#include "oxa/oxa_tab.h"
+
+class QLabel;
+class QProgressBar;
+class QPushButton;
+class QTextEdit;
+
+namespace oxa {
+
+// The viewer on the board, or the bindings of one language there.
+struct Software {
+    QString name; // "quorbv", "python"
+    QString installed;
+    QString latest = {}, display_name = {}; // empty until the maker's list has told them
+    bool has_update = false;
+};
+
+// Looks for new versions of the maker's software on the board, and installs them there. What runs on the board when the
+// dialog closes still comes to its end there, but nothing follows it.
+class OXAUpdateQuenloSoftwareDialog final : public QDialog {
+    Q_OBJECT
+
+public:
+    OXAUpdateQuenloSoftwareDialog(QWidget *parent, const BoardContext &board);
+    ~OXAUpdateQuenloSoftwareDialog() override;
+
+signals:
+    void installed_versions_read(const QString &answer); // of the board's script
+
+private:
+    enum State {
+        STATE_INIT = 1,
+        STATE_CHECKING_FOR_UPDATES,
+        STATE_NO_UPDATES_AVAILABLE,
+        STATE_UPDATES_AVAILABLE,
+        STATE_UPDATE_IN_PROGRESS,
+        STATE_UPDATE_DONE
+    };
+
+    void enter(State state, const QString &html);
+    void fail(const QString &errors);
+    void show_progress(int percent, const QString &text);
+
+    void check();
+    void show_updates(const std::vector<Software> &software);
+    void update();
+    void store(const std::vector<QByteArray> &packages);
+    void install_next();
+    void run_step(const QString &script, const QStringList &arguments, const QString &error_header,
+                  std::function<void()> on_success);
+
+    const BoardContext &board_;
+    QTextEdit *const text_;
+    QLabel *const progress_text_;
+    QProgressBar *const bar_;
+    QPushButton *const button_close_;
+    QPushButton *const button_next_; // check or update
+    State state_ = STATE_INIT;
+
+    std::vector<Software> updates_; // what has one
+    QString directory_;             // on the board, with their packages
+    size_t installed_ = 0;          // that many of them are done
+    QString errors_;
+    std::stop_source transfer_; // which may end anywhere, other than an installation
+};
+
+} // namespace oxa
