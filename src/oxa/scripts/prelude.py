@@ -59,3 +59,14 @@ def get_openhab_kinds():
             'persistence': (base + 'persistence', '.persist'),
             'scripts': (base + 'scripts', '.script'),
             'transform': (base + 'transform', '.transform')}
+
+
+# Of the access point. Empty before it is first set up; none if the file doesn't tell.
+def get_ap_interface():
+    interface = None
+    with open('/etc/hostapd/hostapd.conf') as config:
+        for line in config:
+            parts = line.strip().split('=')
+            if len(parts) == 2 and parts[0].strip() == 'interface':
+                interface = parts[1].strip()
+    return interface

@@ -1,12 +1,450 @@
 #include "oxa/settings/access_point.h"
 
+#include <algorithm>
+#include <optional>
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QScrollArea>
+#include <QSignalBlocker>
+#include <QVBoxLayout>
+
+#include "core/job.h"
+#include "oxa/board/file.h"
+#include "oxa/settings/address_rows.h"
+#include "oxa/settings/dhcp_leases.h"
+#include "plugin_system/main_window_services.h"
+#include "widgets/address_edit.h"
+#include "widgets/controls.h"
+#include "widgets/secret_row.h"
+#include "widgets/utilities.h"
+
 namespace oxa {
 
+namespace {
+
+const QString TITLE = "Settings | Access Point", DEFAULT_DOMAIN = "oxa";
+const QString DEFAULT_IP = "192.168.42.1", DEFAULT_MASK = "255.255.255.0";
+constexpr int AP_INTERFACE_IP_USER_ROLE = Qt::UserRole + 1, AP_INTERFACE_MASK_USER_ROLE = Qt::UserRole + 2;
+
+struct ConfigLine {
+    QString key, value; // the value as it stands after "="
+};
+
+std::vector<ConfigLine> parse_lines(const QString &config) {
+    std::vector<ConfigLine> lines;
+    for (const QString &line : config.split('\n')) {
+        if (line.trimmed().count('=') == 1)
+            lines.push_back({line.section('=', 0, 0).trimmed(), line.section('=', 1)});
+    }
+    return lines;
+}
+
+// Whether the access point works, as the board's script tells.
+struct Status {
+    bool first_time, incomplete_config, hardware_or_config_problem;
+
+    static Status parse(const QString &answer) { // throws json::exception
+        const auto json = nlohmann::json::parse(answer.toStdString());
+        return {json.at("ap_first_time"), json.at("ap_incomplete_config"), json.at("ap_hardware_or_config_problem")};
+    }
+    bool is_active() const { return !incomplete_config && !hardware_or_config_problem; }
+    QString text() const {
+        return is_active()         ? "Active"
+               : first_time        ? "Inactive - Select an interface and click save"
+               : incomplete_config ? "Inactive - Incomplete configuration, check your configuration and click save"
+                                   : "Inactive - Hardware not supported or wrong configuration";
+    }
+};
+
+void show_address(IpEdit *edit, const QString &text) {
+    static const QRegularExpression PATTERN(R"(^\s*(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})\s*$)");
+    const QRegularExpressionMatch match = PATTERN.match(text);
+    IpEdit::Address address;
+    for (size_t i = 0; i < address.size(); ++i) {
+        const int byte = match.captured(int(i) + 1).toInt();
+        if (!match.hasMatch() || byte > 255)
+            throw std::runtime_error(("\"" + text + "\" is no address").toStdString());
+        address[i] = uint8_t(byte);
+    }
+    edit->set_address(address);
+}
+
+std::string text_of(const IpEdit *edit) {
+    return to_text(edit->address()).toStdString();
+}
+
+bool is_ascii(const QString &text) {
+    return std::ranges::all_of(text, [](QChar character) { return character.unicode() < 128; });
+}
+
+bool has_control_characters(const QString &text) {
+    return std::ranges::any_of(text, [](QChar character) { return character.category() == QChar::Other_Control; });
+}
+
+template <class W> W *with_name(W *widget, const char *name) {
+    widget->setObjectName(name);
+    return widget;
+}
+
+IpEdit *add_address(QFormLayout *form, const QString &label, const QString &name) {
+    auto *edit = add_row(form, label, new IpEdit);
+    const QList<QSpinBox *> boxes = edit->findChildren<QSpinBox *>();
+    for (int i = 0; i < boxes.size(); ++i)
+        boxes[i]->setObjectName(name + QString::number(i + 1));
+    return edit;
+}
+
+} // namespace
+
+// What the board has answered, and what went wrong. Nothing for what wasn't read.
+struct OXATabSettingsAP::Refreshed {
+    QString status = {};
+    std::optional<QString> hostapd = {}, dnsmasq = {}, interfaces = {};
+    QStringList errors = {};
+};
+
 OXATabSettingsAP::OXATabSettingsAP(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services) {}
+    : SettingsPage(board, services), notice_(new QLabel), working_(new QWidget), area_(new QScrollArea) {
+    const bool supported = image_is_at_least(1, 4);
+    notice_->setText(supported ? "Access point service is disabled."
+                               : "Access point service requires image version >= 1.4");
+    notice_->setObjectName(supported ? "label_ap_disabled" : "label_ap_unsupported");
+    notice_->setAlignment(Qt::AlignCenter);
+    notice_->setWordWrap(true);
+    notice_->setVisible(!supported || !services.ap);
 
-void OXATabSettingsAP::tab_on_focus() {}
+    auto *label_wait = with_name(new QLabel("Working, please wait..."), "label_working_wait");
+    label_wait->setAlignment(Qt::AlignCenter);
+    auto *bar = with_name(new QProgressBar, "pbar_working_wait");
+    bar->setRange(0, 0);
+    auto *working_layout = new QVBoxLayout(working_);
+    working_layout->setContentsMargins(0, 0, 0, 0);
+    working_layout->addWidget(label_wait);
+    working_layout->addWidget(bar);
 
-void OXATabSettingsAP::tab_off_focus() {}
+    area_->setObjectName("sarea_ap");
+    area_->setWidgetResizable(true);
+    area_->setFrameShape(QFrame::NoFrame);
+    area_->setWidget(new QWidget);
+    area_->viewport()->setAutoFillBackground(false);
+    area_->widget()->setAutoFillBackground(false);
+    add_buttons(make_form());
+    area_->setVisible(notice_->isHidden());
+
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(notice_);
+    layout->addWidget(working_);
+    layout->addWidget(area_);
+    end_work();
+    update_ui_state();
+}
+
+QFormLayout *OXATabSettingsAP::make_form() {
+    auto *form = new QFormLayout(area_->widget());
+    label_status_ = add_row(form, "Status:", with_name(new QLabel("-"), "label_ap_status"));
+    label_status_->setTextFormat(Qt::PlainText);
+    form->addRow(make_line());
+
+    combo_interface_ = add_row(form, "Interface:", with_name(new QComboBox, "cbox_ap_interface"));
+    ip_ = add_address(form, "IP:", "sbox_ap_intf_ip");
+    mask_ = add_address(form, "Subnet Mask:", "sbox_ap_intf_mask");
+    ssid_ = with_name(new QLineEdit, "ledit_ap_ssid");
+    check_hidden_ = with_name(new QCheckBox("Hidden"), "chkbox_ap_ssid_hidden");
+    auto *ssid_row = add_row(form, "SSID:", new QWidget);
+    auto *ssid_layout = new QHBoxLayout(ssid_row);
+    ssid_layout->setContentsMargins(0, 0, 0, 0);
+    ssid_layout->addWidget(ssid_);
+    ssid_layout->addWidget(check_hidden_);
+    auto *key_row = add_key_row(form, "ledit_ap_wpa_key", "chkbox_ap_wpa_key_show");
+    wpa_key_ = key_row->findChild<QLineEdit *>();
+    channel_ = add_row(form, "Channel:", with_name(new QSpinBox, "sbox_ap_channel"));
+    channel_->setRange(1, 13);
+    QFrame *line = make_line();
+    form->addRow(line);
+
+    check_dns_dhcp_ = with_name(new QCheckBox("Enable DNS/DHCP"), "chkbox_ap_enable_dns_dhcp");
+    form->addRow("", check_dns_dhcp_);
+    domain_ = add_row(form, "DNS Domain:", with_name(new QLineEdit(DEFAULT_DOMAIN), "ledit_ap_domain"));
+    pool_start_ = add_address(form, "DHCP Pool Start:", "sbox_ap_pool_start");
+    pool_end_ = add_address(form, "DHCP Pool End:", "sbox_ap_pool_end");
+    pool_mask_ = add_address(form, "DHCP Subnet Mask:", "sbox_ap_pool_mask");
+    QFrame *last_line = make_line();
+    form->addRow(last_line);
+
+    interface_rows_ = {combo_interface_, ip_, mask_, ssid_row, key_row, channel_, check_dns_dhcp_};
+    lines_ = {line, last_line};
+    dhcp_rows_ = {domain_, pool_start_, pool_end_, pool_mask_};
+    connect(combo_interface_, qOverload<int>(&QComboBox::currentIndexChanged), this,
+            &OXATabSettingsAP::show_interface_address);
+    connect(check_dns_dhcp_, &QCheckBox::toggled, this, &OXATabSettingsAP::update_ui_state);
+    return form;
+}
+
+void OXATabSettingsAP::add_buttons(QFormLayout *form) {
+    button_refresh_ = with_name(new QPushButton, "pbutton_ap_refresh");
+    button_leases_ = with_name(new QPushButton("Show DHCP Leases"), "pbutton_ap_show_dhcp_leases");
+    button_save_ = with_name(new QPushButton, "pbutton_ap_save");
+    auto *buttons = new QHBoxLayout;
+    for (QPushButton *button : {button_refresh_, button_leases_, button_save_})
+        buttons->addWidget(button);
+    form->addRow(buttons);
+    connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsAP::refresh);
+    connect(button_leases_, &QPushButton::clicked, this,
+            [this] { (new OXATabSettingsAPDhcpLeasesDialog(this, board.session))->open(); });
+    connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsAP::save);
+}
+
+void OXATabSettingsAP::begin(Work work) {
+    work_ = work;
+    working_->setVisible(work != Work::none);
+    area_->setEnabled(work == Work::none);
+    button_refresh_->setText(work == Work::refresh ? "Refreshing..." : "Refresh");
+    button_save_->setText(work == Work::save ? "Saving..." : "Save");
+}
+
+void OXATabSettingsAP::update_ui_state() {
+    const bool has_interface = combo_interface_->count() > 0, has_dhcp = has_interface && check_dns_dhcp_->isChecked();
+    for (QWidget *row : interface_rows_)
+        show_row(row, has_interface);
+    for (QWidget *line : lines_)
+        line->setVisible(has_interface);
+    for (QWidget *row : dhcp_rows_)
+        show_row(row, has_dhcp);
+    button_leases_->setVisible(has_dhcp);
+}
+
+void OXATabSettingsAP::tab_on_focus() {
+    focused_ = true;
+    if (!area_->isHidden() && work_ == Work::none)
+        refresh();
+}
+
+void OXATabSettingsAP::tab_off_focus() {
+    focused_ = false;
+    if (work_ == Work::refresh) {
+        refresh_.request_stop();
+        end_work();
+    }
+}
+
+OXATabSettingsAP::Refreshed OXATabSettingsAP::read_board(const Session &session, const ScriptRunner &scripts) {
+    Refreshed board{.status = scripts.run("settings_ap_status")};
+    const auto read = [&](const QString &path) -> std::optional<QString> {
+        try {
+            return read_text_file(session, path);
+        } catch (const TextFileError &error) {
+            board.errors += QString("Error %1 %2 file:\n\n%3").arg(error.step, path.section('/', -1), error.what());
+            return {};
+        }
+    };
+    board.hostapd = read("/etc/hostapd/hostapd.conf");
+    board.dnsmasq = read("/etc/dnsmasq.conf");
+    try {
+        if (board.hostapd)
+            board.interfaces = scripts.run("settings_ap_get_interfaces");
+    } catch (const std::exception &error) {
+        board.errors += QString("Error getting access point interfaces:\n\n") + error.what();
+    }
+    return board;
+}
+
+void OXATabSettingsAP::refresh() {
+    begin(Work::refresh);
+    refresh_ = run_job(
+        this, [session = board.session, scripts = board.scripts] { return read_board(session, scripts); },
+        [this](const Refreshed &refreshed) {
+            end_work();
+            show_board(refreshed);
+        },
+        [this](const Failure &failure) {
+            end_work();
+            label_status_->setText("-");
+            show_error(TITLE, "Error checking access point mode:\n\n" + failure.text());
+        });
+}
+
+void OXATabSettingsAP::show_board(const Refreshed &board) {
+    QStringList errors = board.errors;
+    const auto attempt = [&](const char *file, const auto &show) {
+        try {
+            show();
+        } catch (const std::exception &error) {
+            errors += QString("Error parsing %1 file:\n\n%2").arg(file, error.what());
+        }
+    };
+    try {
+        label_status_->setText(Status::parse(board.status).text());
+    } catch (const nlohmann::json::exception &) {
+        label_status_->setText("-");
+        errors.prepend("Error checking access point mode.");
+    }
+    if (board.hostapd && !board.hostapd->isEmpty())
+        attempt("hostapd.conf", [&] { show_hostapd(*board.hostapd); });
+    if (board.dnsmasq && !board.dnsmasq->isEmpty())
+        attempt("dnsmasq.conf", [&] { show_dnsmasq(*board.dnsmasq); });
+    if (board.interfaces) {
+        QString configured;
+        for (const auto &[key, value] : parse_lines(*board.hostapd)) {
+            if (key == "interface")
+                configured = value.trimmed();
+        }
+        try {
+            show_interfaces(*board.interfaces, configured);
+        } catch (const std::exception &) {
+            errors += "Error getting access point interfaces:\n\nThe answer has an unknown form.";
+        }
+    }
+    update_ui_state();
+    for (const QString &error : errors)
+        show_error(TITLE, error);
+}
+
+void OXATabSettingsAP::show_hostapd(const QString &config) {
+    QString ssid, channel = "1", hidden = "0", wpa_key;
+    for (const auto &[key, value] : parse_lines(config)) {
+        if (key == "ssid")
+            ssid = value.trimmed();
+        else if (key == "channel")
+            channel = value.trimmed();
+        else if (key == "ignore_broadcast_ssid")
+            hidden = value.trimmed();
+        else if (key == "wpa_passphrase")
+            wpa_key = value;
+    }
+    ssid_->setText(ssid);
+    check_hidden_->setChecked(hidden != "0");
+    bool is_number = false;
+    channel_->setValue(channel.toInt(&is_number));
+    if (!is_number)
+        throw std::runtime_error("The channel is no number");
+    wpa_key_->setText(wpa_key);
+}
+
+void OXATabSettingsAP::show_dnsmasq(const QString &config) {
+    bool enabled = true;
+    for (const QString &line : config.split('\n')) {
+        if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
+            enabled = line.trimmed() == "#Enabled";
+    }
+    QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
+    for (const auto &[key, value] : parse_lines(config)) {
+        const QStringList parts = value.split(',');
+        if (key == "dhcp-range") {
+            start = parts[0];
+            end = parts.value(1);
+        } else if (key == "domain") {
+            domain = value.trimmed();
+        } else if (key == "dhcp-option" && parts.size() == 2 && parts[0].trimmed() == "option:netmask") {
+            mask = parts[1];
+        }
+    }
+    check_dns_dhcp_->setChecked(enabled);
+    if (!domain.isEmpty())
+        domain_->setText(domain);
+    show_address(pool_start_, start);
+    show_address(pool_end_, end);
+    show_address(pool_mask_, mask);
+}
+
+void OXATabSettingsAP::show_interfaces(const QString &answer, const QString &configured) {
+    const auto interfaces = nlohmann::ordered_json::parse(answer.toStdString());
+    const auto address = [](const nlohmann::ordered_json &text, const QString &fallback) {
+        return text.is_null() ? fallback : QString::fromStdString(text);
+    };
+    const QSignalBlocker blocker(combo_interface_);
+    combo_interface_->clear();
+    for (const auto &[name, addresses] : interfaces.items()) {
+        const int index = combo_interface_->count();
+        combo_interface_->addItem(QString::fromStdString(name));
+        combo_interface_->setItemData(index, address(addresses.at("ip"), DEFAULT_IP), AP_INTERFACE_IP_USER_ROLE);
+        combo_interface_->setItemData(index, address(addresses.at("mask"), DEFAULT_MASK), AP_INTERFACE_MASK_USER_ROLE);
+    }
+    button_save_->setEnabled(!interfaces.empty());
+    if (interfaces.empty())
+        return label_status_->setText("Inactive - No wireless interface available");
+    combo_interface_->setCurrentIndex(std::max(0, combo_interface_->findText(configured)));
+    show_interface_address();
+}
+
+void OXATabSettingsAP::show_interface_address() {
+    show_address(ip_, combo_interface_->currentData(AP_INTERFACE_IP_USER_ROLE).toString());
+    show_address(mask_, combo_interface_->currentData(AP_INTERFACE_MASK_USER_ROLE).toString());
+}
+
+QString OXATabSettingsAP::find_mistake() const {
+    static const QRegularExpression DOMAIN_NAME("^[A-Za-z0-9.-]+$");
+    const QString ssid = ssid_->text(), wpa_key = wpa_key_->text(), domain = domain_->text();
+    if (!is_ascii(ssid))
+        return "SSID must not contain non-ASCII characters";
+    if (!is_ascii(wpa_key))
+        return "WPA key not contain non-ASCII characters";
+    if (wpa_key.size() < 8 || wpa_key.size() > 63)
+        return "Error saving access point settings:\n\nWPA key has to have a length between (inclusive) 8 and 63 "
+               "characters.";
+    if (!is_ascii(domain))
+        return "DNS domain not contain non-ASCII characters";
+    if (combo_interface_->currentText().isEmpty())
+        return "Interface empty.";
+    if (ssid.isEmpty())
+        return "SSID empty.";
+    if (domain.isEmpty())
+        return "DNS Domain empty.";
+    // These would become lines of their own in the board's files.
+    if (has_control_characters(ssid) || has_control_characters(wpa_key))
+        return "SSID and WPA key must not contain control characters.";
+    if (!DOMAIN_NAME.match(domain).hasMatch())
+        return "DNS domain can contain letters, digits, \"-\" and \".\" only.";
+    return {};
+}
+
+void OXATabSettingsAP::save() {
+    if (const QString mistake = find_mistake(); !mistake.isEmpty())
+        return show_error(TITLE, mistake);
+    const nlohmann::ordered_json settings{{"interface", combo_interface_->currentText().toStdString()},
+                                          {"interface_ip", text_of(ip_)},
+                                          {"interface_mask", text_of(mask_)},
+                                          {"ssid", ssid_->text().toStdString()},
+                                          {"ssid_hidden", check_hidden_->isChecked()},
+                                          {"wpa_key", wpa_key_->text().toStdString()},
+                                          {"channel", channel_->value()},
+                                          {"enabled_dns_dhcp", check_dns_dhcp_->isChecked()},
+                                          {"domain", domain_->text().toStdString()},
+                                          {"dhcp_start", text_of(pool_start_)},
+                                          {"dhcp_end", text_of(pool_end_)},
+                                          {"dhcp_mask", text_of(pool_mask_)}};
+    begin(Work::save);
+    run_job(
+        this,
+        [scripts = board.scripts, settings, has_drivers = image_is_at_least(1, 10)] {
+            const auto apply = [&](const nlohmann::ordered_json &values) {
+                scripts.run("settings_ap_apply", {QString::fromStdString(values.dump())});
+            };
+            if (!has_drivers)
+                return apply(settings);
+            nlohmann::ordered_json with_driver = settings;
+            with_driver["hostapd_driver"] = "driver=nl80211";
+            apply(with_driver);
+            // Some sticks work with another driver only.
+            if (!Status::parse(scripts.run("settings_ap_status")).is_active()) {
+                with_driver["hostapd_driver"] = "driver=rtl871xdrv";
+                apply(with_driver);
+            }
+        },
+        [this] {
+            end_work();
+            if (focused_)
+                refresh();
+            show_information(TITLE, "Access point settings saved.");
+        },
+        [this](const Failure &failure) {
+            end_work();
+            show_error(TITLE, "Error saving access point settings:\n\n" + failure.text());
+        });
+}
 
 } // namespace oxa

@@ -1,10 +1,22 @@
 #pragma once
 
+#include <stop_token>
+
 #include "oxa/settings/settings_page.h"
+
+class IpEdit;
+class QCheckBox;
+class QComboBox;
+class QFormLayout;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QScrollArea;
+class QSpinBox;
 
 namespace oxa {
 
-// The board as an access point for others.
+// The board as an access point for others. Whether it is one at all is a matter of its services.
 class OXATabSettingsAP final : public SettingsPage {
     Q_OBJECT
 
@@ -13,6 +25,45 @@ public:
 
     void tab_on_focus() override;
     void tab_off_focus() override;
+
+private:
+    enum class Work { none, refresh, save };
+    struct Refreshed;
+
+    QFormLayout *make_form();
+    void add_buttons(QFormLayout *form);
+    void begin(Work work); // nothing else can be started until end_work()
+    void end_work() { begin(Work::none); }
+    void update_ui_state();
+
+    static Refreshed read_board(const Session &session, const ScriptRunner &scripts);
+    void refresh();
+    void show_board(const Refreshed &board);
+    void show_status(const QString &answer);
+    void show_hostapd(const QString &config);
+    void show_dnsmasq(const QString &config);
+    void show_interfaces(const QString &answer, const QString &configured);
+    void show_interface_address();
+
+    QString find_mistake() const; // in what the user has entered; empty without one
+    void save();
+
+    Work work_ = Work::none;
+    bool focused_ = false;
+    std::stop_source refresh_;
+
+    QLabel *const notice_; // in place of everything else
+    QWidget *const working_;
+    QScrollArea *const area_;
+    QLabel *label_status_;
+    QComboBox *combo_interface_;
+    IpEdit *ip_, *mask_, *pool_start_, *pool_end_, *pool_mask_;
+    QLineEdit *ssid_, *wpa_key_, *domain_;
+    QCheckBox *check_hidden_, *check_dns_dhcp_;
+    QSpinBox *channel_;
+    QPushButton *button_refresh_, *button_leases_, *button_save_;
+    std::vector<QWidget *> interface_rows_, lines_; // seen when there is an interface
+    std::vector<QWidget *> dhcp_rows_;              // and DNS and DHCP are on
 };
 
 } // namespace oxa

@@ -1,6 +1,7 @@
 """Tells of a small board at work: the load moves, and the network counts on."""
 import collections
 import math
+import os
 import time
 
 version_info = (5, 0, 1)
@@ -41,6 +42,10 @@ PROCESSES = [
     (512, "Xorg", ["/usr/bin/X", ":0", "-auth", "/var/run/lightdm/root/:0"], "root", 3, 5.2),
     (780, "python", ["/usr/bin/python", "-u", "greenhouse.py"], "qn", 12, 1.9),
 ]
+
+# Those of the access point come and go with their units.
+PROCESSES += [(pid, name, ["/usr/sbin/" + name], "root", 1, 0.2) for pid, name in [(821, "hostapd"), (822, "dnsmasq")]
+              if os.path.exists("/run/units/" + name)]
 
 
 class Process(object):

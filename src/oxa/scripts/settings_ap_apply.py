@@ -1,0 +1,315 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Makes one of the board's wireless interfaces an access point. Takes its settings as a JSON object.
+
+import json
+import os
+import re
+import subprocess
+import sys
+
+from prelude import *
+from prelude_network import *
+
+UPSTREAM_DNS = '8.8.8.8'
+
+HOSTAPD_CONFIG = '/etc/hostapd/hostapd.conf'
+SCRIPT = '/usr/local/scripts/_qn_setup_ap_nat'
+UNIT = '/etc/systemd/system/qn_setup_ap_nat.service'
+TIMER = '/etc/systemd/system/qn_setup_ap_nat.timer'
+FORWARDING = '/etc/sysctl.d/enable_ipv4_forward.conf'
+
+DNSMASQ_DEFAULTS = '''# Settings of the service. Those of dnsmasq itself are in /etc/dnsmasq.conf.
+
+# The domain that is added to names without one:
+#DOMAIN_SUFFIX=`dnsdomainname`
+
+# More options for the command line:
+#DNSMASQ_OPTS="--conf-file=/etc/dnsmasq.alt"
+
+# Whether to run the daemon:
+ENABLED=1
+
+# Also read the files of this directory, but not those with these endings:
+CONFIG_DIR=/etc/dnsmasq.d,.dpkg-dist,.dpkg-old,.dpkg-new
+
+# Whether to leave out the name servers that resolvconf knows:
+#IGNORE_RESOLVCONF=yes
+'''
+
+HOSTAPD = '''# See hostapd's own example of this file for what these keys mean.
+interface={interface}
+{hostapd_driver}
+ssid={ssid}
+channel={channel}
+macaddr_acl=0
+auth_algs=1
+ignore_broadcast_ssid={hidden}
+wpa=2
+wpa_passphrase={wpa_key}
+wpa_key_mgmt=WPA-PSK
+wpa_pairwise=TKIP
+rsn_pairwise=CCMP
+ieee80211n=1
+hw_mode=g
+'''
+
+DNSMASQ = '''{marker}
+no-poll
+no-hosts
+no-resolv
+bogus-priv
+expand-hosts
+domain-needed
+dhcp-authoritative
+listen-address=127.0.0.1
+listen-address={interface_ip}
+server={upstream_dns}
+local=/{domain}/127.0.0.1
+domain={domain}
+host-record={domain},{interface_ip}
+ptr-record={reverse_ip}.in-addr.arpa,"{domain}"
+dhcp-range={dhcp_start},{dhcp_end},72h
+dhcp-option=option:netmask,{dhcp_mask}
+dhcp-option=option:router,{interface_ip}
+dhcp-option=option:dns-server,{interface_ip}
+dhcp-option=option:ip-forward-enable,0
+dhcp-option=option:netbios-nodetype,8
+'''
+
+INTERFACES = '''# Written by the settings of the access point.
+auto lo
+iface lo inet loopback
+auto {interface}
+allow-hotplug {interface}
+iface {interface} inet static
+    address {interface_ip}
+    netmask {interface_mask}
+'''
+
+SERVICE = '''[Unit]
+Description=Service to setup/update NAT configuration
+Wants=network.target network-online.target
+After=network.target network-online.target
+
+[Service]
+Type=oneshot
+ExecStart={command}
+
+[Install]
+WantedBy=default.target
+'''
+
+EVERY_5_SECONDS = '''[Unit]
+Description=Execute qn_setup_ap_nat.service every 5 seconds
+
+[Timer]
+OnUnitActiveSec=5s
+Unit=qn_setup_ap_nat.service
+
+[Install]
+WantedBy=timers.target
+'''
+
+# Both programs delete each rule before they add it: they run again and again.
+SHELL_NAT = r'''#!/bin/bash
+# Lets the access point's clients reach the internet through the board's uplink.
+access_point=@INTERFACE@
+
+uplink=$(route | awk '$1 == "default" { print $8; exit }')
+if [ -n "$uplink" ] && [ "$uplink" != "$access_point" ]; then
+    /sbin/iptables -t nat -D POSTROUTING -o "$uplink" -j MASQUERADE
+    /sbin/iptables -t nat -A POSTROUTING -o "$uplink" -j MASQUERADE
+    /sbin/iptables -D FORWARD -i "$access_point" -j ACCEPT
+    /sbin/iptables -A FORWARD -i "$access_point" -j ACCEPT
+fi >/dev/null 2>&1
+exit 0
+'''
+
+PYTHON_NAT = r'''#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Lets the access point's clients reach the internet through the board's mobile modem.
+
+import os
+import subprocess
+import sys
+import xml.etree.ElementTree as ElementTree
+
+import dbus
+
+try:
+    from ConfigParser import RawConfigParser
+except ImportError:
+    from configparser import RawConfigParser
+
+ACCESS_POINT = @INTERFACE@
+MOBILE_INTERNET = '/etc/qn_mobile_internet_enabled'
+NETWORK_MANAGER = 'org.freedesktop.NetworkManager'
+MODEM_MANAGER = 'org.freedesktop.ModemManager1'
+MODEMS = '/org/freedesktop/ModemManager1/Modem'
+DEVICE_TYPE_MODEM = 8
+DEVICE_STATE_ACTIVATED = 100
+
+bus = dbus.SystemBus()
+
+
+def get_object(service, path, interface):
+    return dbus.Interface(bus.get_object(service, path), interface)
+
+
+def get_property(service, path, interface, name):
+    return get_object(service, path, 'org.freedesktop.DBus.Properties').Get(interface, name)
+
+
+# An access point has no network by cable.
+def deactivate_ethernet():
+    manager = '/org/freedesktop/NetworkManager'
+    for active in get_property(NETWORK_MANAGER, manager, NETWORK_MANAGER, 'ActiveConnections'):
+        connection = get_property(NETWORK_MANAGER, active, NETWORK_MANAGER + '.Connection.Active', 'Connection')
+        settings = get_object(NETWORK_MANAGER, connection, NETWORK_MANAGER + '.Settings.Connection').GetSettings()
+        if settings['connection']['type'] in ['ethernet', '802-3-ethernet']:
+            get_object(NETWORK_MANAGER, manager, NETWORK_MANAGER).DeactivateConnection(active)
+
+
+def get_imei():
+    config = RawConfigParser()
+    config.read(MOBILE_INTERNET)
+    if not config.has_option('configuration', 'modem-imei'):
+        return ''
+    return config.get('configuration', 'modem-imei')
+
+
+def get_modems():
+    tree = get_object(MODEM_MANAGER, MODEMS, 'org.freedesktop.DBus.Introspectable').Introspect()
+    names = [node.get('name', '') for node in ElementTree.fromstring(tree).findall('node')]
+    return [MODEMS + '/' + name for name in names if name.isdigit()]
+
+
+def get_uplink(port):
+    manager = get_object(NETWORK_MANAGER, '/org/freedesktop/NetworkManager', NETWORK_MANAGER)
+    for device in manager.GetDevices():
+        device_type, state, interface, ip_interface = \
+            [get_property(NETWORK_MANAGER, device, NETWORK_MANAGER + '.Device', name)
+             for name in ['DeviceType', 'State', 'Interface', 'IpInterface']]
+        if device_type == DEVICE_TYPE_MODEM and state == DEVICE_STATE_ACTIVATED and interface == port:
+            return str(ip_interface)
+    return None
+
+
+def iptables(*arguments):
+    with open(os.devnull, 'w') as nowhere:
+        subprocess.call(['/sbin/iptables'] + list(arguments), stdout=nowhere, stderr=nowhere)
+
+
+deactivate_ethernet()
+imei = get_imei()
+if imei == '':
+    sys.exit(0)
+
+for modem in get_modems():
+    if get_property(MODEM_MANAGER, modem, MODEM_MANAGER + '.Modem', 'EquipmentIdentifier') != imei:
+        continue
+    uplink = get_uplink(get_property(MODEM_MANAGER, modem, MODEM_MANAGER + '.Modem', 'PrimaryPort'))
+    if uplink is not None:
+        iptables('-t', 'nat', '-D', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
+        iptables('-t', 'nat', '-A', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
+        iptables('-D', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
+        iptables('-A', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
+        break
+'''
+
+
+def call(*command):
+    with open(os.devnull, 'w') as nowhere:
+        try:
+            return subprocess.call(encode(command), stdout=nowhere, stderr=nowhere) == 0
+        except OSError:  # not every image has every command
+            return False
+
+
+def need(*command):
+    if not call(*command):
+        fail(1, ' '.join(command[:3]) + ' failed')
+
+
+# These texts become lines of files that can name programs for root to run.
+def check(settings):
+    check_texts([settings['ssid'], settings['wpa_key']])
+    check_interface(settings['interface'])
+    if not re.match(r'[A-Za-z0-9.-]+\Z', settings['domain']):
+        fail(1, 'domain may contain letters, digits, "-" and "." only')
+    for key in ['interface_ip', 'interface_mask', 'dhcp_start', 'dhcp_end', 'dhcp_mask']:
+        if not re.match(r'[0-9]{1,3}(\.[0-9]{1,3}){3}\Z', settings[key]):
+            fail(1, key + ' is no address')
+    if settings.get('hostapd_driver', '') not in ['', 'driver=nl80211', 'driver=rtl871xdrv']:
+        fail(1, 'hostapd_driver is unknown')
+
+
+def write_configs(settings):
+    values = dict(settings, channel=int(settings['channel']), hidden=2 if settings['ssid_hidden'] else 0,
+                  marker='#Enabled' if settings['enabled_dns_dhcp'] else '#Disabled', upstream_dns=UPSTREAM_DNS,
+                  reverse_ip='.'.join(reversed(settings['interface_ip'].split('.'))))
+    values.setdefault('hostapd_driver', '')
+    write_file('/etc/default/dnsmasq', DNSMASQ_DEFAULTS)
+    write_file('/etc/default/hostapd', 'DAEMON_CONF="' + HOSTAPD_CONFIG + '"')
+    write_file(HOSTAPD_CONFIG, HOSTAPD.format(**values), 0o600)
+    write_file('/etc/dnsmasq.conf', DNSMASQ.format(**values))
+    for path in ['/etc/network/interfaces', '/etc/network/interfaces.ap']:
+        write_file(path, INTERFACES.format(**values))
+
+
+def quote(text):
+    return "'" + text.replace("'", "'\\''") + "'"
+
+
+def set_up_nat(interface, is_new):
+    write_file(FORWARDING, 'net.ipv4.ip_forward = 1\n')
+    if not call('sysctl', '-p', FORWARDING):
+        return
+    if is_new:
+        write_file(SCRIPT + '.py', PYTHON_NAT.replace('@INTERFACE@', repr(str(interface))), 0o755)
+        command = '/usr/bin/python ' + SCRIPT + '.py'
+    else:
+        write_file(SCRIPT + '.sh', SHELL_NAT.replace('@INTERFACE@', quote(interface)), 0o755)
+        command = '/bin/bash ' + SCRIPT + '.sh'
+    for path in [UNIT, TIMER]:
+        if os.path.exists(path):
+            call('systemctl', 'stop', path)
+            call('systemctl', 'disable', path)
+    write_file(UNIT, SERVICE.format(command=command))
+    write_file(TIMER, EVERY_5_SECONDS)
+    for path in [UNIT, TIMER]:
+        call('systemctl', 'enable', path)
+        call('systemctl', 'start', os.path.basename(path))
+    call('systemctl', 'daemon-reload')
+
+
+image_version = get_image_version()
+is_new = image_version >= (1, 10)
+if len(sys.argv) < 2:
+    sys.exit(1)
+settings = json.loads(get_arguments()[0])
+if len(settings) != (13 if is_new else 12):
+    fail(1, 'Wrong number of settings')
+check(settings)
+
+go_on_alone()
+if is_new and os.path.exists(HOSTAPD_CONFIG):
+    old_interface = get_ap_interface()
+    if old_interface:
+        call('ifdown', old_interface)
+
+write_configs(settings)
+need('ifconfig', settings['interface'], 'up')
+if is_new:
+    need('nmcli', 'radio', 'wifi', 'off')
+else:
+    need('systemctl', 'stop', 'wicd')
+    need('systemctl', 'disable', 'wicd')
+for command in ['enable', 'restart'] if settings['enabled_dns_dhcp'] else ['disable', 'stop']:
+    need('systemctl', command, 'dnsmasq')
+need('systemctl', 'enable', 'hostapd')
+if image_version >= (1, 7):
+    set_up_nat(settings['interface'], is_new)
+call('systemctl', 'restart', 'networking')
+need('systemctl', 'restart', 'hostapd')

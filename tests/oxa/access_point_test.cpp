@@ -1,0 +1,327 @@
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QSpinBox>
+#include <QTreeView>
+
+#include "oxa/board/script_runner.h"
+#include "tests/oxa/board/board_client.h"
+#include "tests/oxa/settings_fixture.h"
+
+namespace {
+
+void add_wireless(simulated_oxa::Board &board, const std::vector<std::string> &interfaces = {"wlan0", "wlan1"}) {
+    std::filesystem::remove_all(board.folder() / "sys/class/net");
+    board.write_file("/sys/class/net/eth0/type", "1");
+    for (const std::string &name : interfaces)
+        board.write_file("/sys/class/net/" + name + "/wireless/status", "0");
+    board.write_file("/usr/lib/python3/dist-packages/netifaces.py",
+                     "AF_INET = 2\n"
+                     "def ifaddresses(name):\n"
+                     "    return {2: [{'addr': '10.0.0.7', 'netmask': '255.255.0.0'}]} if name == 'wlan1' else {}\n");
+}
+
+struct AccessPoint : Settings {
+    void open_page(const std::string &image = "1.14 (full)") {
+        board.write_file("/etc/qn_image_version", image);
+        page = open_settings("tab_ap", "ap");
+        wait_until_idle();
+    }
+    void wait_until_idle() {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return child<QWidget>("sarea_ap")->isEnabled(); }, 30000));
+    }
+    template <class W> W *child(const char *name) { return page->findChild<W *>(name); }
+    void enter(const char *edit, const QString &text) { child<QLineEdit>(edit)->setText(text); }
+    QString status() { return child<QLabel>("label_ap_status")->text(); }
+    QString address(const QString &name) {
+        QStringList parts;
+        for (int i = 1; i <= 4; ++i)
+            parts += page->findChild<QSpinBox *>(name + QString::number(i))->cleanText();
+        return parts.join('.');
+    }
+
+    QWidget *page = nullptr;
+};
+
+oxa::ScriptResult apply(const oxa::ScriptRunner &scripts, const json &changes = {}) {
+    json settings = {{"interface", "wlan0"},
+                     {"interface_ip", "192.168.42.1"},
+                     {"interface_mask", "255.255.255.0"},
+                     {"ssid", "Bench"},
+                     {"ssid_hidden", false},
+                     {"wpa_key", "a secret"},
+                     {"channel", 6},
+                     {"enabled_dns_dhcp", true},
+                     {"domain", "oxa"},
+                     {"dhcp_start", "192.168.42.50"},
+                     {"dhcp_end", "192.168.42.99"},
+                     {"dhcp_mask", "255.255.255.0"}};
+    settings.update(changes.is_null() ? json::object() : changes);
+    return scripts.execute("settings_ap_apply", {QString::fromStdString(settings.dump())});
+}
+
+} // namespace
+
+TEST_F(AccessPoint, WhatIsSavedIsThereAfterwards) {
+    add_wireless(board);
+    open_page();
+    EXPECT_EQ(status(), "Inactive - Select an interface and click save");
+    EXPECT_EQ(address("sbox_ap_intf_ip"), "192.168.42.1"); // that of an interface without one
+    EXPECT_EQ(address("sbox_ap_pool_end"), "192.168.42.254");
+
+    child<QComboBox>("cbox_ap_interface")->setCurrentText("wlan1");
+    EXPECT_EQ(address("sbox_ap_intf_ip"), "10.0.0.7");
+    enter("ledit_ap_ssid", "My {Bench}");
+    enter("ledit_ap_wpa_key", " a 'secret' \\");
+    enter("ledit_ap_domain", "bench.local");
+    child<QCheckBox>("chkbox_ap_ssid_hidden")->setChecked(true);
+    child<QSpinBox>("sbox_ap_channel")->setValue(11);
+    child<QSpinBox>("sbox_ap_pool_end4")->setValue(99);
+    child<QPushButton>("pbutton_ap_save")->click();
+    EXPECT_EQ(child<QPushButton>("pbutton_ap_save")->text(), "Saving...");
+    wait_until_idle();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return status() == "Active"; }, 30000)) << status().toStdString();
+    EXPECT_EQ(bench.take_message(), "Access point settings saved.");
+
+    bench.close("oxa");
+    open_page();
+    EXPECT_EQ(status(), "Active");
+    EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan1");
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_ssid")->text(), "My {Bench}");
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_wpa_key")->text(), " a 'secret' \\");
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_domain")->text(), "bench.local");
+    EXPECT_TRUE(child<QCheckBox>("chkbox_ap_ssid_hidden")->isChecked());
+    EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->value(), 11);
+    EXPECT_EQ(address("sbox_ap_pool_end"), "192.168.42.99");
+}
+
+TEST_F(AccessPoint, TriesTheOtherDriver) {
+    add_wireless(board);
+    board.set_run("settings_ap_status.py", {.output = R"({"ap_first_time": false, "ap_incomplete_config": false,
+                                                          "ap_hardware_or_config_problem": true})"});
+    open_page();
+    EXPECT_EQ(status(), "Inactive - Hardware not supported or wrong configuration");
+    enter("ledit_ap_ssid", "Bench");
+    enter("ledit_ap_wpa_key", "a secret");
+    child<QPushButton>("pbutton_ap_save")->click();
+    EXPECT_EQ(bench.take_message(), "Access point settings saved.");
+    EXPECT_NE(board.read_file("/etc/hostapd/hostapd.conf").find("\ndriver=rtl871xdrv\n"), std::string::npos);
+}
+
+TEST_F(AccessPoint, RefusesWhatCannotWork) {
+    add_wireless(board);
+    open_page();
+    const struct {
+        QString ssid, key, domain, message;
+    } CASES[] = {
+        {"B\u00e4nk", "short", "oxa", "SSID must not contain non-ASCII characters"},
+        {"Bench", "\u00e4", "oxa", "WPA key not contain non-ASCII characters"},
+        {"Bench", "1234567", "oxa",
+         "Error saving access point settings:\n\nWPA key has to have a length between (inclusive) 8 and 63 "
+         "characters."},
+        {"Bench", QString(64, 'a'), "oxa",
+         "Error saving access point settings:\n\nWPA key has to have a length between (inclusive) 8 and 63 "
+         "characters."},
+        {"Bench", "12345678", "\u00e4", "DNS domain not contain non-ASCII characters"},
+        {"", "12345678", "oxa", "SSID empty."},
+        {"Bench", "12345678", "", "DNS Domain empty."},
+        {"Bench\t1", "12345678", "oxa", "SSID and WPA key must not contain control characters."},
+        {"Bench", "12345678", "a/b", "DNS domain can contain letters, digits, \"-\" and \".\" only."},
+    };
+    for (const auto &[ssid, key, domain, message] : CASES) {
+        enter("ledit_ap_ssid", ssid);
+        enter("ledit_ap_wpa_key", key);
+        enter("ledit_ap_domain", domain);
+        child<QPushButton>("pbutton_ap_save")->click();
+        EXPECT_EQ(bench.take_message(), message);
+    }
+    EXPECT_EQ(board.read_file("/etc/hostapd/hostapd.conf"), "interface=\n");
+}
+
+TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
+    add_wireless(board);
+    board.write_file("/etc/hostapd/hostapd.conf",
+                     "interface=wlan7\nssid=Bench\nwpa_passphrase=a=secret\nchannel=14\nignore_broadcast_ssid=1\n");
+    board.write_file("/etc/dnsmasq.conf", "#Disabled\ndhcp-range=10.0.0.300,10.0.0.9,72h\n");
+    open_page();
+    EXPECT_EQ(bench.take_message(), "Error parsing dnsmasq.conf file:\n\n\"10.0.0.300\" is no address");
+    EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
+    EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->value(), 13);
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_wpa_key")->text(), "");
+    EXPECT_TRUE(child<QCheckBox>("chkbox_ap_ssid_hidden")->isChecked());
+    EXPECT_FALSE(child<QLineEdit>("ledit_ap_domain")->isVisible());
+    EXPECT_FALSE(child<QWidget>("pbutton_ap_show_dhcp_leases")->isVisible());
+    child<QCheckBox>("chkbox_ap_enable_dns_dhcp")->click();
+    EXPECT_TRUE(child<QLineEdit>("ledit_ap_domain")->isVisible());
+}
+
+TEST_F(AccessPoint, NothingToSetUpWithoutAnInterface) {
+    add_wireless(board, {});
+    open_page();
+    EXPECT_EQ(status(), "Inactive - No wireless interface available");
+    EXPECT_FALSE(child<QWidget>("pbutton_ap_save")->isEnabled());
+    EXPECT_FALSE(child<QWidget>("ledit_ap_ssid")->isVisible());
+}
+
+TEST_F(AccessPoint, IsAServiceOfNewerImages) {
+    board.write_file("/etc/qn_image_version", "1.3 (full)");
+    page = open_settings("tab_ap", "ap");
+    EXPECT_TRUE(child<QWidget>("label_ap_unsupported")->isVisible());
+    EXPECT_FALSE(child<QWidget>("sarea_ap")->isVisible());
+    EXPECT_FALSE(child<QWidget>("label_working_wait")->isVisible());
+}
+
+TEST_F(AccessPoint, ShowsWhoHasAnAddress) {
+    add_wireless(board);
+    board.write_file("/var/lib/misc/dnsmasq.leases",
+                     "1709298309 dc:a6:32:01:02:03 192.168.42.51 phone 01:dc\nduid 00:01\n1709298309 a b c d e\n");
+    open_page();
+    child<QPushButton>("pbutton_ap_show_dhcp_leases")->click();
+    const QPointer dialog = page->findChild<QDialog *>();
+    const auto *view = dialog->findChild<QTreeView *>("tview_ap_leases");
+    ASSERT_TRUE(bench.wait_for([&] { return view->model()->rowCount() == 1; }));
+    QStringList row;
+    for (int i = 0; i < 4; ++i)
+        row += view->model()->index(0, i).data().toString();
+    EXPECT_EQ(row, QStringList({"phone", "dc:a6:32:01:02:03", "192.168.42.51",
+                                QDateTime::fromSecsSinceEpoch(1709298309).toString("yyyy-MM-dd HH:mm:ss")}));
+    dialog->close();
+}
+
+TEST(AccessPointScripts, KeepTheKeyToRootAndFollowTheImage) {
+    BoardClient client;
+    const oxa::ScriptRunner scripts(client.session);
+    add_wireless(client.board);
+    const std::filesystem::path config = client.board.folder() / "etc/hostapd/hostapd.conf";
+    const json driver = {{"hostapd_driver", "driver=nl80211"}};
+    const struct {
+        std::string image;
+        json changes;
+        std::string calls; // the first ones
+        std::string nat;   // the program that is installed
+    } CASES[] = {
+        {"1.14 (full)", driver, "ifconfig wlan0 up\nnmcli radio wifi off\nsystemctl enable dnsmasq\n", ".py"},
+        {"1.10 (full)", driver, "ifdown wlan0\nifconfig wlan0 up\n", ".py"},
+        {"1.9 (full)", {}, "ifconfig wlan0 up\nsystemctl stop wicd\nsystemctl disable wicd\n", ".sh"},
+        {"1.6 (full)",
+         {{"enabled_dns_dhcp", false}},
+         "ifconfig wlan0 up\nsystemctl stop wicd\nsystemctl disable wicd\nsystemctl disable dnsmasq\nsystemctl stop "
+         "dnsmasq\nsystemctl enable hostapd\nsystemctl restart networking\n",
+         ""},
+    };
+    for (const auto &[image, changes, calls, nat] : CASES) {
+        SCOPED_TRACE(image);
+        client.board.write_file("/etc/qn_image_version", image);
+        client.board.write_file("/var/log/calls", "");
+        for (const char *suffix : {".py", ".sh"})
+            std::filesystem::remove(client.board.folder() /
+                                    ("usr/local/scripts/_qn_setup_ap_nat" + std::string(suffix)));
+        const oxa::ScriptResult result = apply(scripts, changes);
+        EXPECT_EQ(result.exit_code, 0) << result.errors.toStdString();
+        EXPECT_EQ(client.board.read_file("/var/log/calls").substr(0, calls.size()), calls);
+        EXPECT_EQ(std::filesystem::status(config).permissions(), std::filesystem::perms(0600));
+        for (const std::string suffix : {".py", ".sh"})
+            EXPECT_EQ(std::filesystem::exists(client.board.folder() / ("usr/local/scripts/_qn_setup_ap_nat" + suffix)),
+                      suffix == nat);
+        // Without DNS and DHCP it does its work, too.
+        EXPECT_EQ(
+            json::parse(scripts.run("settings_ap_status").toStdString()),
+            json(
+                {{"ap_first_time", false}, {"ap_incomplete_config", false}, {"ap_hardware_or_config_problem", false}}));
+    }
+}
+
+TEST(AccessPointScripts, RefuseWhatWouldChangeOtherLines) {
+    BoardClient client;
+    const oxa::ScriptRunner scripts(client.session);
+    add_wireless(client.board);
+    client.board.write_file("/etc/qn_image_version", "1.9 (full)");
+    const json CASES[] = {{{"ssid", "a\nb"}},          {{"wpa_key", "12345678\nx=y"}}, {{"domain", "oxa\n"}},
+                          {{"domain", "a,b"}},         {{"interface", "wlan7"}},       {{"interface", "../net/wlan0"}},
+                          {{"interface_ip", "1.2.3"}}, {{"dhcp_end", "1.2.3.4\n"}},    {{"hostapd_driver", ""}}};
+    for (const json &changes : CASES)
+        EXPECT_EQ(apply(scripts, changes).exit_code, 1) << changes;
+    client.board.write_file("/etc/qn_image_version", "1.10 (full)");
+    EXPECT_EQ(apply(scripts).exit_code, 1);
+    EXPECT_EQ(apply(scripts, {{"hostapd_driver", "driver=x\ny=z"}}).exit_code, 1);
+    EXPECT_EQ(client.board.read_file("/etc/hostapd/hostapd.conf"), "interface=\n");
+}
+
+// The programs that stay on the board and lead the clients of the access point to the internet.
+TEST(AccessPointScripts, FollowTheUplink) {
+    BoardClient client;
+    const oxa::ScriptRunner scripts(client.session);
+    add_wireless(client.board);
+    const auto run_nat = [&](const std::string &interpreter, const std::string &suffix) {
+        client.board.write_file("/var/log/calls", "");
+        const oxa::File nowhere = oxa::File::create(client.session, "/dev/null", 0666);
+        const QString program = QString::fromStdString("/usr/local/scripts/_qn_setup_ap_nat" + suffix);
+        const auto process = oxa::Process::start(
+            client.session, {QString::fromStdString(interpreter), {program}, {"PATH=/usr/sbin:/usr/bin"}}, oxa::ROOT,
+            {oxa::File::open(client.session, "/dev/null"), nowhere, nowhere});
+        EXPECT_EQ(process.wait_or_kill().exit_code, 0);
+        return client.board.read_file("/var/log/calls");
+    };
+    const auto rules = [](const std::string &uplink) {
+        std::string calls;
+        for (const std::string action : {"-D", "-A"})
+            calls += "iptables -t nat " + action + " POSTROUTING -o " + uplink + " -j MASQUERADE\n";
+        return calls + "iptables -D FORWARD -i wlan0 -j ACCEPT\niptables -A FORWARD -i wlan0 -j ACCEPT\n";
+    };
+
+    client.board.write_file("/etc/qn_image_version", "1.9 (full)");
+    ASSERT_EQ(apply(scripts).exit_code, 0);
+    const std::pair<std::string, std::string> ROUTES[] = {{"default 192.168.1.1 0.0.0.0 UG 0 0 0 eth0", rules("eth0")},
+                                                          {"default 192.168.1.1 0.0.0.0 UG 0 0 0 wlan0", ""},
+                                                          {"192.168.1.0 * 255.255.255.0 U 0 0 0 eth0", ""}};
+    for (const auto &[route, calls] : ROUTES) {
+        client.board.write_file("/usr/sbin/route", "#!/bin/sh\necho '" + route + "'\n", 0755);
+        EXPECT_EQ(run_nat("/bin/bash", ".sh"), calls) << route;
+    }
+
+    client.board.write_file("/etc/qn_image_version", "1.14 (full)");
+    ASSERT_EQ(apply(scripts, {{"hostapd_driver", "driver=nl80211"}}).exit_code, 0);
+    client.board.write_file("/usr/lib/python3/dist-packages/dbus/__init__.py", R"(
+MODEMS = '/org/freedesktop/ModemManager1/Modem/'
+PROPERTIES = {
+    '/org/freedesktop/NetworkManager': {'ActiveConnections': ['/active/cable', '/active/mobile']},
+    '/active/cable': {'Connection': '802-3-ethernet'},
+    '/active/mobile': {'Connection': 'gsm'},
+    MODEMS + '0': {'EquipmentIdentifier': '111', 'PrimaryPort': 'port0'},
+    MODEMS + '3': {'EquipmentIdentifier': '222', 'PrimaryPort': 'port1'},
+    '/device/0': {'DeviceType': 8, 'State': 100, 'Interface': 'port0', 'IpInterface': 'wwan0'},
+    '/device/1': {'DeviceType': 8, 'State': 100, 'Interface': 'port1', 'IpInterface': 'wwan1'}}
+
+
+class Interface(object):
+    def __init__(self, path, name):
+        self.path = path
+
+    def Get(self, interface, name):
+        return PROPERTIES[self.path][name]
+
+    def GetSettings(self):
+        return {'connection': {'type': self.path}}
+
+    def GetDevices(self):
+        return ['/device/0', '/device/1']
+
+    def Introspect(self):
+        return '<node><interface name="x"/><node name="0"/><node name="3"/></node>'
+
+    def DeactivateConnection(self, connection):
+        with open('/var/log/calls', 'a') as calls:
+            calls.write('deactivate ' + connection + '\n')
+
+
+class SystemBus(object):
+    def get_object(self, service, path):
+        return path
+)");
+    const std::pair<std::string, std::string> CONFIGS[] = {
+        {"[configuration]\nmodem-imei = 222\n", rules("wwan1")}, {"[configuration]\nmodem-imei = 333\n", ""}, {"", ""}};
+    for (const auto &[config, calls] : CONFIGS) {
+        client.board.write_file("/etc/qn_mobile_internet_enabled", config);
+        EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), "deactivate /active/cable\n" + calls) << config;
+    }
+}
