@@ -161,6 +161,20 @@ TEST_F(Network, SettingsThatWereNotReadAreNeverWritten) {
     EXPECT_FALSE(find<QPushButton>("pbutton_net_connect")->isEnabled());
 }
 
+TEST_F(Network, ARefreshEndsWithItsPage) {
+    open_page("1.14");
+    auto *pages = find<QWidget>("tab_settings")->findChild<QTabWidget *>("tab_widget");
+    board.set_run("settings_network_get_interfaces.py", {.exit_code = 1, .delay = std::chrono::milliseconds(300)});
+    find<QPushButton>("pbutton_net_conf_refresh")->click();
+    pages->setCurrentIndex(pages->count() - 1);
+    EXPECT_EQ(find<QPushButton>("pbutton_net_conf_refresh")->text(), "Refresh");
+    board.set_run("settings_network_get_interfaces.py", {.output = R"({"wireless":null,"wired":["eth7"]})"});
+    pages->setCurrentWidget(page);
+    wait_until_idle();
+    EXPECT_FALSE(has_message());
+    EXPECT_EQ(find<QComboBox>("cbox_net_intf")->currentText(), "eth7 : Wired");
+}
+
 TEST_F(Network, AScanUsesAnotherInterfaceForAWhile) {
     open_page("1.9");
     choose("wlan0 : Wireless");
@@ -191,7 +205,11 @@ TEST_F(Network, ANewImageKeepsOneConnectionOfEachKind) {
 
     choose("eth0 : Wired");
     set_static();
-    ASSERT_EQ(connect_board(), SAVED);
+    find<QPushButton>("pbutton_net_connect")->click();
+    EXPECT_EQ(find<QLabel>("label_net_gen_cstat_status")->text(), "Connecting");
+    wait_until_idle();
+    ASSERT_EQ(bench.take_message(), SAVED);
+    wait_until_idle();
     EXPECT_EQ(find<QComboBox>("cbox_net_intf")->currentText(), "eth0 : Wired");
     EXPECT_EQ(address(), "Static 20 0 1 6");
     EXPECT_NE(board.read_file(folder + "_qn_quorbv_wifi").find("autoconnect = false"), std::string::npos);
