@@ -61,6 +61,8 @@ OXATabSettingsNetwork::OXATabSettingsNetwork(const BoardContext &board, const Se
     area->setFrameShape(QFrame::NoFrame);
     area->setWidgetResizable(true);
     area->setWidget(groups);
+    for (QWidget *background : {groups, area->viewport()})
+        background->setAutoFillBackground(false); // that of the page shows
     area->setVisible(!is_access_point_);
 
     auto *layout = new QVBoxLayout(this);
