@@ -104,6 +104,7 @@ TEST_F(AccessPoint, TriesTheOtherDriver) {
     enter("ledit_ap_ssid", "Bench");
     enter("ledit_ap_wpa_key", "a secret");
     child<QPushButton>("pbutton_ap_save")->click();
+    wait_until_idle();
     EXPECT_EQ(bench.take_message(), "Access point settings saved.");
     EXPECT_NE(board.read_file("/etc/hostapd/hostapd.conf").find("\ndriver=rtl871xdrv\n"), std::string::npos);
 }

@@ -132,7 +132,7 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
     publish("2.4.19", {{"c", "2.1.10"}, {"shell", "2.1.10"}});
     for (const std::string name : {"c", "shell"})
         server.put("/bindings/" + name + "/quenlo_" + name + "_bindings_latest.zip", "package");
-    board.set_run("update_qn_software_install.sh", {.delay = std::chrono::milliseconds(300)});
+    board.set_run("update_qn_software_install.sh", {.delay = std::chrono::seconds(2)});
     open_dialog();
     go_on();
     const auto count = [this](const char *script) {
@@ -141,7 +141,7 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
         });
     };
     next->click();
-    ASSERT_TRUE(bench.wait_for([&] { return count("software_install.sh") == 1; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return count("software_install.sh") == 1; }, 30000));
     const auto checks = count("get_installed_versions");
     dialog->close();
     EXPECT_TRUE(bench.wait_for([&] { return count("get_installed_versions") == checks + 1; }));
