@@ -10,6 +10,7 @@
 #include "core/inventory.h"
 #include "core/job.h"
 #include "oxa/board/file.h"
+#include "oxa/board/power.h"
 #include "oxa/console/console.h"
 #include "oxa/programs/import_export.h"
 #include "oxa/programs/program.h"
@@ -67,14 +68,6 @@ OXATabExtension::Configs read_extensions(const Session &session) {
     return configs;
 }
 
-bool is_open(const Session &session) {
-    try {
-        return session.keep_alive();
-    } catch (const Error &) {
-        return false;
-    }
-}
-
 void show_versions_error(const QString &text) {
     if (MainWindowServices *window = get_main_window())
         window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
@@ -99,7 +92,7 @@ private:
     void show_updates() override;
 
     void add_system_actions();
-    void run_system_script(const QString &action, const QString &argument);
+    void end_board(const QString &action, void (*end)(const Session &, const ScriptRunner &));
 
     void session_opened(const Session &session);
     void build_pages();
@@ -307,24 +300,14 @@ void OXA::add_system_actions() {
                          run_job(
                              this, [scripts = board_->scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
                      }),
-                 add("Reboot OXA Quorb", [this] { run_system_script("reboot", "1"); }),
-                 add("Shut down OXA Quorb", [this] { run_system_script("shutdown", "2"); }),
+                 add("Reboot OXA Quorb", [this] { end_board("reboot", reboot); }),
+                 add("Shut down OXA Quorb", [this] { end_board("shutdown", shut_down); }),
                  add("Update Quenlo Software", [this] { show_software_update(); })}});
 }
 
-void OXA::run_system_script(const QString &action, const QString &argument) {
+void OXA::end_board(const QString &action, void (*end)(const Session &, const ScriptRunner &)) {
     run_job(
-        this,
-        [session = board_->session, scripts = board_->scripts, argument] {
-            try {
-                scripts.run("restart_reboot_shutdown_systemd", {argument});
-            } catch (const ScriptError &error) {
-                if (error.exit_code || is_open(session))
-                    throw;
-                // Else the board went down before it could answer, as it was told.
-            }
-        },
-        Ignore{},
+        this, [session = board_->session, scripts = board_->scripts, end] { end(session, scripts); }, Ignore{},
         [action](const Failure &failure) {
             show_error(QString("Failed to %1 OXA Quorb").arg(action), failure.text());
         });

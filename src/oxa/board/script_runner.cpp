@@ -184,8 +184,8 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
         return std::pair(output, options.join_errors ? output : File::pipe(session_, PIPE_SIZE));
     });
     const Process process = attempt("Could not execute script \"%1\": %2", script.name, [&] {
-        return Process::start(session_, {FOLDER + script.file_name, arguments, ENVIRONMENT}, options.user,
-                              {no_input(), output, errors});
+        return Process::start(session_, {FOLDER + script.file_name, arguments, ENVIRONMENT + options.environment},
+                              options.user, {no_input(), output, errors});
     });
 
     Output result{};

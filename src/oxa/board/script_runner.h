@@ -8,7 +8,8 @@ namespace oxa {
 
 struct ScriptOptions {
     int user = ROOT;
-    bool join_errors = false; // what it prints as errors stands among its output
+    bool join_errors = false;     // what it prints as errors stands among its output
+    QStringList environment = {}; // more of it: "TMPDIR=/tmp/mine"
 };
 
 struct ScriptResult {

@@ -1,0 +1,35 @@
+#include "oxa/board/temporary_directory.h"
+
+#include <QUuid>
+
+namespace oxa {
+
+void clean_up(const std::function<void()> &f) {
+    start_thread("board clean-up", [&] {
+        try {
+            f();
+        } catch (const std::exception &) {
+        }
+    }).join();
+}
+
+TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner)
+    : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)) {
+    try {
+        create_directory(session, path_, 0755, owner, QuorbOXA::DIRECTORY_FLAG_EXCLUSIVE);
+    } catch (...) {
+        remove(); // perhaps only the answer was lost
+        throw;
+    }
+}
+
+TemporaryDirectory::~TemporaryDirectory() {
+    if (!kept_)
+        remove();
+}
+
+void TemporaryDirectory::remove() const {
+    clean_up([this] { scripts_.run("delete", {"[]", "[\"" + path_ + "\"]"}); });
+}
+
+} // namespace oxa

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "oxa/board/script_runner.h"
+
+namespace oxa {
+
+// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
+// because what has failed before tells why.
+void clean_up(const std::function<void()> &f);
+
+// A directory that a job needs on the board only for a while.
+class TemporaryDirectory {
+public:
+    TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner);
+    ~TemporaryDirectory();
+    TemporaryDirectory(const TemporaryDirectory &) = delete;
+    TemporaryDirectory &operator=(const TemporaryDirectory &) = delete;
+
+    void keep() { kept_ = true; }
+    // For scripts, which then make their own temporary directories in this one.
+    QStringList environment() const { return {"TMPDIR=" + path_}; }
+
+private:
+    void remove() const;
+
+    const ScriptRunner scripts_;
+    const QString path_;
+    bool kept_ = false;
+};
+
+} // namespace oxa
