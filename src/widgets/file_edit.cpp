@@ -30,8 +30,10 @@ void FileEdit::browse() {
                                               : present.path();
     const QPointer<FileEdit> alive(this);
     const QString chosen = get_open_file_name(window(), dialog_title_, folder, filter_);
-    if (alive && !chosen.isEmpty())
-        path_->setText(chosen);
+    if (!alive || chosen.isEmpty())
+        return;
+    path_->setText(chosen);
+    emit path_chosen();
 }
 
 QString FileEdit::path() const {

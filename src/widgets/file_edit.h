@@ -20,6 +20,7 @@ public:
 
 signals:
     void path_changed();
+    void path_chosen(); // in the dialog
 
 private:
     void browse();

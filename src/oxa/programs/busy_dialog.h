@@ -3,11 +3,28 @@
 #include <QProgressDialog>
 
 #include "core/job.h"
+#include "oxa/board/file.h"
 
 namespace oxa {
 
+// What a job tells the user through its dialog.
+class BusyDialog {
+public:
+    explicit BusyDialog(QProgressDialog *dialog);
+
+    void show(const QString &text) const;                  // what it does from now on
+    Progress show(const QString &text, qint64 size) const; // the same for a transfer of so many bytes
+    void end_cancelling() const;
+    void hide_soon() const; // even if the job goes on
+
+private:
+    std::function<void(std::function<void()>)> in_gui_;
+    QProgressDialog *const dialog_; // only for what runs in its thread
+    QProgressBar *const bar_;
+};
+
 // Runs function in a job, while a dialog keeps the user from the window and can cancel it. Exactly one of the callbacks
-// runs, after the dialog; none if the window is gone by then.
+// runs, after the dialog; none if the window is gone by then. The function may take the BusyDialog.
 template <class F, class R, class E, class C>
 void run_behind_dialog(QWidget *window, const QString &title, const QString &text, F function, R on_result, E on_error,
                        C on_cancel) {
@@ -21,7 +38,13 @@ void run_behind_dialog(QWidget *window, const QString &title, const QString &tex
             call_with(then, result...);
         };
     };
-    const std::stop_source job = run_job(dialog, std::move(function), close(on_result), close(on_error));
+    const auto work = [function, busy = BusyDialog(dialog)] {
+        if constexpr (std::is_invocable_v<F, const BusyDialog &>)
+            return function(busy);
+        else
+            return function();
+    };
+    const std::stop_source job = run_job(dialog, work, close(on_result), close(on_error));
     QObject::connect(dialog, &QProgressDialog::canceled, dialog, [job, end = close(on_cancel)]() mutable {
         job.request_stop();
         end();

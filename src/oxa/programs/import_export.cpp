@@ -2,6 +2,8 @@
 
 #include <QVBoxLayout>
 
+#include "oxa/programs/export.h"
+#include "oxa/programs/import.h"
 #include "oxa/status/system_logs.h"
 
 namespace oxa {
@@ -13,6 +15,8 @@ OXATabImportExport::OXATabImportExport(const BoardContext &board)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(pages_);
     focus_->add_page(new OXATabImportExportSystemLogs(board), "System Logs");
+    focus_->add_page(new OXATabImportExportImport(board), "Import");
+    focus_->add_page(new OXATabImportExportExport(board), "Export");
 }
 
 } // namespace oxa

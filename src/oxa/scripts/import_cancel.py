@@ -1,0 +1,26 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Takes back what import_extract was doing when it was stopped: the path of the directory to which it unpacked.
+
+import os
+import shutil
+import subprocess
+import sys
+
+from prelude import *
+
+JOB_PATH = '/etc/init.d/oxaapid-program-import'
+
+if len(sys.argv) < 2:
+    fail(2, u'Missing parameters')
+
+try:
+    if os.path.isdir(sys.argv[1]):
+        shutil.rmtree(sys.argv[1])
+    if os.path.isfile(JOB_PATH):
+        with open(JOB_PATH) as f:
+            is_own = sys.argv[1] in f.read()
+        if is_own:  # and not that of an earlier import, which waits for the next boot
+            subprocess.call([JOB_PATH, 'start'])  # has nothing left to move, and removes itself
+except Exception as e:
+    fail(3, e)

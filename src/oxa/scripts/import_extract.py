@@ -1,0 +1,173 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Unpacks programs from the archive in a directory: its path, and their identifiers. They take their places at the next
+# boot, before the API daemon looks for programs.
+
+import os
+import re
+import shutil
+import subprocess
+import sys
+import tarfile
+
+from prelude import *
+
+PROGRAMS = '/home/qn/programs'
+USER = 1000
+JOB = 'oxaapid-program-import'
+JOB_PATH = '/etc/init.d/' + JOB
+
+JOB_SCRIPT = '''#!/bin/sh
+### BEGIN INIT INFO
+# Provides:          oxaapid-program-import
+# Required-Start:    $remote_fs $syslog
+# Required-Stop:     $remote_fs $syslog
+# Default-Start:     2 3 4 5
+# Default-Stop:      0 1 6
+# X-Start-Before:    oxaapid
+# Short-Description: oxaapid-program-import
+# Description:       Finishes OXA Quorb program import before OXA Quorb API Daemon starts
+### END INIT INFO
+
+. /lib/lsb/init-functions
+
+case "$1" in
+start)
+    log_daemon_msg "Finishing OXA Quorb program import" "oxaapid-program-import"
+<commands>
+    if [ -x /bin/systemctl ]; then
+        systemctl disable oxaapid-program-import
+    else
+        update-rc.d -f oxaapid-program-import remove
+    fi
+    rm -f /etc/init.d/oxaapid-program-import
+    if [ -x /bin/systemctl ]; then
+        systemctl daemon-reload
+    fi
+    log_end_msg 0
+    ;;
+stop | restart | force-reload | status) ;;
+*)
+    echo "Usage: /etc/init.d/oxaapid-program-import {start|stop|restart|force-reload|status}" >&2
+    exit 1
+    ;;
+esac
+
+exit 0
+'''
+
+# The job may be cut off by a power failure and run again: then what it has moved already must stay.
+JOB_COMMANDS = '''    if [ -d {staged} ]; then
+        rm -rf {program}
+        mv {staged} {program}
+    fi
+'''
+
+
+def quote(text):
+    return "'" + text.replace("'", "'\\''") + "'"
+
+
+def check_version(archive):
+    try:
+        version = archive.extractfile('qnrqa-version').read(100)
+    except Exception as e:
+        raise ValueError('Could not extract qnrqa-version: {0}'.format(e))
+    if version != b'1':
+        raise ValueError('Unknown qnrqa-version {0}'.format(version.decode('ascii', 'ignore')))
+
+
+def unpack(archive, identifiers):
+    """Into the current directory. The archive may come from a stranger, and this runs as root."""
+    prefixes = tuple('programs/{0}/'.format(identifier) for identifier in identifiers)
+    members = []
+    for member in archive:
+        path = os.path.normpath(member.name)
+        is_known = member.isreg() or member.isdir() or member.issym() or member.islnk()  # and no device
+        if is_known and member.name.startswith(prefixes) and path.startswith(prefixes):
+            members.append((path, member))
+
+    # All directories are there before the first link, and nothing is made in the place of another thing. So no path
+    # leads through a link.
+    for path, member in members:
+        directory = path if member.isdir() else os.path.dirname(path)
+        if not os.path.isdir(directory):
+            os.makedirs(directory, 0o700)
+
+    files = set()
+    for path, member in members:
+        target = os.path.normpath(member.linkname)
+        if member.islnk() and target in files:
+            os.link(target, path)
+        elif member.isreg() or member.islnk():  # a link to a program that stays behind becomes a file of its own
+            with os.fdopen(os.open(path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, 0o600), 'wb') as f:
+                shutil.copyfileobj(archive.extractfile(member), f)
+            files.add(path)
+
+    for path, member in members:
+        if member.issym():
+            os.symlink(member.linkname, path)
+
+    for path, member in reversed(members):
+        os.lchown(path, member.uid, member.gid)
+        if not member.issym():
+            os.chmod(path, member.mode & 0o1777)  # without the bits that let a program run as its owner
+            os.utime(path, (member.mtime, member.mtime))
+
+
+def give_to_user(path):
+    os.chown(path, USER, USER)
+    os.chmod(path, 0o755)
+
+
+def run_or_fail(exit_code, *command):
+    process = subprocess.Popen(command, stdout=subprocess.PIPE, stderr=subprocess.STDOUT)
+    output = process.communicate()[0]
+    if process.returncode != 0:
+        fail(exit_code, output.decode('utf-8', 'replace'))
+
+
+def import_programs(directory, identifiers):
+    archive = tarfile.open(os.path.join(directory, 'archive.qnrqa'), 'r:gz')
+    check_version(archive)
+
+    # Whoever stops this has to find what it leaves: the name follows from that of the directory.
+    extracted = '/home/qn/extracted-' + os.path.basename(directory)
+    os.mkdir(extracted, 0o700)
+    os.chdir(extracted)
+    unpack(archive, identifiers)
+    for identifier in identifiers:
+        if not os.path.isdir('programs/' + identifier):
+            raise ValueError('Program {0} is not in the archive'.format(identifier))
+        give_to_user('programs/' + identifier)
+    give_to_user('programs')
+    give_to_user('.')
+    if not os.path.isdir(PROGRAMS):
+        os.mkdir(PROGRAMS)
+        give_to_user(PROGRAMS)
+
+    commands = ''
+    for identifier in identifiers:
+        commands += JOB_COMMANDS.format(staged=quote('{0}/programs/{1}'.format(extracted, identifier)),
+                                        program=quote('{0}/{1}'.format(PROGRAMS, identifier)))
+    commands += '    rm -rf ' + quote(extracted)
+    write_file(JOB_PATH, JOB_SCRIPT.replace('<commands>', commands), 0o755)
+
+    if os.path.isfile('/bin/systemctl'):
+        run_or_fail(3, '/bin/systemctl', 'daemon-reload')
+        run_or_fail(4, '/bin/systemctl', 'enable', JOB)
+    else:
+        run_or_fail(5, '/usr/sbin/update-rc.d', JOB, 'defaults')
+
+
+identifiers = [identifier for identifier in sys.argv[2:] if identifier]
+if not identifiers:
+    fail(2, u'Missing parameters')
+
+try:
+    for identifier in identifiers:
+        if not re.match(r'[a-zA-Z0-9_][a-zA-Z0-9._-]{2,}\Z', identifier):
+            raise ValueError('Invalid program identifier {0}'.format(identifier))
+    import_programs(sys.argv[1], identifiers)
+except Exception as e:
+    fail(6, e)
