@@ -42,9 +42,9 @@ void Computer::fill_folder() {
         const uint32_t user = path.starts_with("/home/qn") ? 1000 : 0;
         files.put(path, content.toStdString(), content.startsWith("#!") ? 0755 : 0644, user, user);
     }
-    for (const char *directory :
-         {"/usr/local/bin", "/usr/local/scripts", "/var/lib/boot-jobs", "/root", "/var/log", "/run", "/dev", "/proc",
-          "/etc/bash_completion.d", "/etc/default", "/etc/sysctl.d", "/etc/systemd/system"})
+    for (const char *directory : {"/usr/local/bin", "/usr/local/scripts", "/var/lib/boot-jobs", "/root", "/var/log",
+                                  "/run", "/dev", "/proc", "/etc/bash_completion.d", "/etc/default", "/etc/sysctl.d",
+                                  "/etc/systemd/system", "/usr/local/nagios/etc/objects"})
         fs::create_directories(files.find(directory));
     for (const char *directory : {"bin", "sbin", "lib", "lib64"})
         fs::create_symlink(fs::path("usr") / directory, files.root() / directory);

@@ -7,6 +7,7 @@
 #include <zlib.h>
 
 #include <QDir>
+#include <QRegularExpression>
 
 #include "core/utf8.h"
 
@@ -18,15 +19,27 @@ static QFileInfoList list_scripts() {
     return QDir(PACKED_SCRIPTS).entryInfoList();
 }
 
+// A script comes to the board alone. What it shares with others takes the place of "from prelude import *", and a
+// program that it installs there that of "packed_text('name')".
 static QByteArray read_script(const QString &file_name) {
+    static const QRegularExpression REFERENCE("^from (\\w+) import \\*\n|packed_text\\('(.+?)'\\)",
+                                              QRegularExpression::MultilineOption);
     QFile source(PACKED_SCRIPTS + file_name);
     source.open(QIODevice::ReadOnly);
-    QByteArray content = source.readAll();
-    // A script comes to the board alone.
-    for (const QByteArray prelude : {"prelude", "prelude_network"})
-        if (const QByteArray line = "from " + prelude + " import *\n"; content.contains(line))
-            content.replace(line, read_script(prelude + ".py"));
-    return content;
+    const QString text = source.readAll();
+    QString content;
+    int end = 0;
+    for (auto references = REFERENCE.globalMatch(text); references.hasNext();) {
+        const QRegularExpressionMatch reference = references.next();
+        content += text.midRef(end, reference.capturedStart() - end);
+        if (reference.capturedLength(1) > 0)
+            content += read_script(reference.captured(1) + ".py");
+        else // Python reads the texts of JSON
+            content += 'u' + QString::fromStdString(
+                                 nlohmann::json(read_script(reference.captured(2)).toStdString()).dump(-1, ' ', true));
+        end = reference.capturedEnd();
+    }
+    return (content + text.midRef(end)).toUtf8();
 }
 
 namespace oxa {

@@ -36,13 +36,15 @@ def get_output(*command):
     return process.communicate()[0].decode('utf-8', 'replace')
 
 
-# The file has its mode before the first byte is in it, and is replaced as a whole.
-def write_file(path, text, mode=0o644):
+# The file has its mode, and a group other than root's, before the first byte is in it, and is replaced as a whole.
+def write_file(path, text, mode=0o644, group=None):
     new_path = path + '.new'
     if os.path.lexists(new_path):
         os.remove(new_path)
     descriptor = os.open(new_path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, mode)
     with os.fdopen(descriptor, 'wb') as new_file:
+        if group is not None:
+            os.fchown(new_file.fileno(), 0, group)
         os.fchmod(new_file.fileno(), mode)
         new_file.write(text if isinstance(text, bytes) else text.encode('utf-8'))
         new_file.flush()
