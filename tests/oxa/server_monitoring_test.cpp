@@ -378,7 +378,9 @@ TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
     EXPECT_TRUE(answer(QMessageBox::Yes).startsWith("There are rules which depend on this host."));
     EXPECT_EQ(count("tview_sm_rules"), 1);
     EXPECT_EQ(count("tview_sm_hosts"), 1);
-    rule<QPushButton>(0, 8)->click();
+    const QPointer<QPushButton> remove = rule<QPushButton>(0, 8);
+    remove->click();
+    EXPECT_TRUE(remove) << "it is still at work";
     EXPECT_EQ(count("tview_sm_rules"), 0);
     EXPECT_FALSE(get<QCheckBox>("chkbox_sm_email_enable")->isChecked());
     click("pbutton_sm_save");

@@ -319,8 +319,10 @@ void OXATabSettingsServerMonitoring::add_rule() {
 
 void OXATabSettingsServerMonitoring::remove_all_rules() {
     ask("This will remove all the rules those do not depend on the default host. Continue?", [this] {
+        const int before = rules_->count();
         rules_->remove_those_of([this](int host) { return !hosts_->is_default(host); });
-        set_changed();
+        if (rules_->count() != before)
+            set_changed();
     });
 }
 
