@@ -132,6 +132,12 @@ TEST_F(Overview, GoesOnAfterAFailure) {
 TEST_F(Overview, HoldsNoMoreOfTheBoardAfterAHundredLooks) {
     set_overview({});
     open_overview();
+    // The tab itself asks for versions last. What it holds after that it keeps.
+    ASSERT_TRUE(board.wait_for([&] {
+        return std::ranges::any_of(board.calls("spawn_process"), [](const simulated_oxa::Call &call) {
+            return call.arguments.dump().find("update_qn_software_get_installed_versions") != std::string::npos;
+        });
+    }));
     wait_for_scripts();
     const int references = board.references();
     for (int look = 0; look < 100; ++look)

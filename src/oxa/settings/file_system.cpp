@@ -107,7 +107,7 @@ void OXATabSettingsFileSystem::expand() {
         [this](const QString &) {
             lock_ = nullptr;
             show_information(TITLE, "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
-            run("restart_reboot_shutdown_systemd", {"1"}, TITLE, "Error rebooting OXA Quorb:", [](const QString &) {});
+            reboot_board(TITLE);
         },
         [this] { lock_ = nullptr; });
 }

@@ -94,9 +94,7 @@ void OXATabSettingsServices::save() {
 }
 
 void OXATabSettingsServices::reboot() {
-    run(
-        "restart_reboot_shutdown_systemd", {"1"}, TITLE, "Error rebooting OXA Quorb:", [](const QString &) {},
-        [this] { enable_supported(); });
+    reboot_board(TITLE, [this] { enable_supported(); });
 }
 
 } // namespace oxa

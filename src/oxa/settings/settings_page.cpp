@@ -1,6 +1,7 @@
 #include "oxa/settings/settings_page.h"
 
 #include "core/job.h"
+#include "oxa/board/power.h"
 #include "plugin_system/main_window_services.h"
 
 namespace oxa {
@@ -12,6 +13,16 @@ void SettingsPage::run(const QString &script, const QStringList &arguments, cons
         std::move(on_done),
         [title, header, on_failure](const Failure &failure) {
             show_error(title, header + "\n\n" + failure.text());
+            if (on_failure)
+                on_failure();
+        });
+}
+
+void SettingsPage::reboot_board(const QString &title, std::function<void()> on_failure) {
+    run_job(
+        this, [session = board.session, scripts = board.scripts] { reboot(session, scripts); }, Ignore{},
+        [title, on_failure](const Failure &failure) {
+            show_error(title, "Error rebooting OXA Quorb:\n\n" + failure.text());
             if (on_failure)
                 on_failure();
         });

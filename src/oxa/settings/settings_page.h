@@ -24,6 +24,7 @@ protected:
     // header: "Could not ...:", and then calls on_failure.
     void run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
              std::function<void(const QString &output)> on_done, std::function<void()> on_failure = {});
+    void reboot_board(const QString &title, std::function<void()> on_failure = {});
 };
 
 // Keeps the user from the main window while the board is being changed, and ends with the page that has made it.
