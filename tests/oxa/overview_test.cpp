@@ -143,7 +143,7 @@ TEST_F(Overview, HoldsNoMoreOfTheBoardAfterAHundredLooks) {
     for (int look = 0; look < 100; ++look)
         refresh();
     wait_for_scripts();
-    EXPECT_TRUE(board.wait_for([&] { return board.references() == references; }))
+    EXPECT_TRUE(board.wait_for([&] { return board.references() <= references; }))
         << references << " became " << board.references();
 }
 
