@@ -43,8 +43,9 @@ Sandbox::Sandbox(const Start &start) {
         "--overlay-src", "/usr", "--overlay-src", root + "/usr", "--ro-overlay", "/usr",
         // What programs write to.
         "--bind", root + "/usr/local", "/usr/local", "--bind", root + "/usr/quenlo", "/usr/quenlo", "--bind-try",
-        root + "/usr/share/X11", "/usr/share/X11", "--ro-bind-try", "/etc/alternatives", "/etc/alternatives", "--dev",
-        "/dev", "--proc", "/proc", "--chdir", start.working_directory, "/bin/sh", "-c", RUN, "sh", start.executable};
+        root + "/usr/share/X11", "/usr/share/X11", "--bind", root + "/usr/umtskeeper", "/usr/umtskeeper",
+        "--ro-bind-try", "/etc/alternatives", "/etc/alternatives", "--dev", "/dev", "--proc", "/proc", "--chdir",
+        start.working_directory, "/bin/sh", "-c", RUN, "sh", start.executable};
     arguments.insert(arguments.end(), start.arguments.begin(), start.arguments.end());
     std::vector<std::string> environment = start.environment;
 

@@ -1,12 +1,327 @@
 #include "oxa/settings/mobile_internet.h"
 
+#include <algorithm>
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRegularExpressionValidator>
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "core/job.h"
+#include "oxa/settings/mobile_presets.h"
+#include "plugin_system/main_window_services.h"
+#include "widgets/controls.h"
+#include "widgets/secret_row.h"
+
 namespace oxa {
 
+namespace {
+
+const QString TITLE = "Settings | Mobile Internet", SCRIPT = "settings_mobile_internet", DEFAULT_DIAL = "*99#";
+
+struct StatusRow {
+    const char *key, *label;
+};
+const StatusRow STATUS_ROWS[] = {
+    {"status", "Status:"}, {"signal_quality", "Signal Quality:"}, {"interface", "Interface:"},
+    {"ip", "IP:"},         {"subnet_mask", "Subnet Mask:"},       {"gateway", "Gateway:"},
+    {"dns", "DNS:"}};
+
+template <class W> W *with_name(W *widget, const QString &name) {
+    widget->setObjectName(name);
+    return widget;
+}
+
+void add_secret_row(QFormLayout *form, const QString &label, SecretRow *row, const QString &name) {
+    add_row(form, label, row);
+    row->findChild<QLineEdit *>()->setObjectName("ledit_mi_" + name);
+    row->findChild<QCheckBox *>()->setObjectName("chkbox_mi_" + name);
+}
+
+// Its error tells where the text is wrong, but never repeats it: there are secrets in it.
+QJsonObject parse(const QString &answer, QString &error_text) {
+    QJsonParseError error;
+    const QJsonDocument document = QJsonDocument::fromJson(answer.toUtf8(), &error);
+    if (error.error != QJsonParseError::NoError)
+        error_text = error.errorString();
+    return document.object();
+}
+
+// What the user is told of a script that could not connect. Empty if only its own words can tell.
+QString explain(int exit_code) {
+    switch (exit_code) {
+    case 2:
+        return "Make sure the configuration is correct, the device is working properly, signal is strong enough and "
+               "the "
+               "modem is getting enough power. Try unplugging and re-plugging the modem.";
+    case 3:
+        return "systemd service creation failed.";
+    case 4:
+        return "systemd service execution failed.";
+    case 7:
+    case 8:
+        return "Selected device unavailable. Try unplugging and re-plugging the modem.";
+    case 12:
+        return "Wrong SIM card PIN.";
+    case 13:
+    case 98:
+        return "Could not register to a network. Most probably signal is not strong enough.";
+    default:
+        return "";
+    }
+}
+
+} // namespace
+
 OXATabSettingsMobileInternet::OXATabSettingsMobileInternet(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services) {}
+    : SettingsPage(board, services),
+      content_(with_name(new QScrollArea, "sarea_mi")),
+      frame_working_(with_name(new QFrame, "frame_mi_working")),
+      frame_configuration_(with_name(new QFrame, "frame_mi_configuration")),
+      modem_(with_name(new QComboBox, "cbox_mi_modem")),
+      dial_(with_name(new QLineEdit, "ledit_mi_dial")),
+      apn_(with_name(new QLineEdit, "ledit_mi_apn")),
+      username_(with_name(new QLineEdit, "ledit_mi_username")),
+      password_(new SecretRow(32767)),
+      pin_(new SecretRow(4)),
+      button_presets_(with_name(new QPushButton("Provider Presets"), "pbutton_mi_provider_presets")),
+      button_refresh_(with_name(new QPushButton("Refresh"), "pbutton_mi_refresh")),
+      button_connect_(with_name(new QPushButton("Connect"), "pbutton_mi_connect")),
+      status_poll_(board, SCRIPT, {"GET_STATUS"}, [this](const QString &answer) { show_status(answer); }) {
+    const bool is_supported = image_is_at_least(1, 7);
+    auto *notice = new QLabel(is_supported ? "Mobile internet service is disabled."
+                                           : "Mobile internet service requires image version >= 1.7");
+    notice->setObjectName(is_supported ? "label_mi_disabled" : "label_mi_unsupported");
+    notice->setAlignment(Qt::AlignCenter);
 
-void OXATabSettingsMobileInternet::tab_on_focus() {}
+    auto *boxes = new QWidget;
+    auto *boxes_layout = new QVBoxLayout(boxes);
+    boxes_layout->setContentsMargins(0, 0, 0, 0);
+    boxes_layout->addWidget(make_status_box());
+    boxes_layout->addWidget(make_configuration_box());
+    boxes_layout->addStretch();
+    content_->setFrameShape(QFrame::NoFrame);
+    content_->setWidgetResizable(true);
+    content_->setWidget(boxes);
+    boxes->setAutoFillBackground(false); // that of the tab shows
+    content_->viewport()->setAutoFillBackground(false);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(notice);
+    layout->addWidget(content_);
+    notice->setVisible(!is_supported || !services.mobileinternet);
+    content_->setVisible(is_supported && services.mobileinternet);
 
-void OXATabSettingsMobileInternet::tab_off_focus() {}
+    connect(button_presets_, &QPushButton::clicked, this, &OXATabSettingsMobileInternet::choose_preset);
+    connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsMobileInternet::refresh);
+    connect(button_connect_, &QPushButton::clicked, this, &OXATabSettingsMobileInternet::connect_board);
+}
+
+QWidget *OXATabSettingsMobileInternet::make_status_box() {
+    auto *box = with_name(new QGroupBox("Current Network Status"), "gbox_mi_status");
+    auto *form = new QFormLayout(box);
+    for (size_t i = 0; i < status_.size(); ++i) {
+        const auto &[key, label] = STATUS_ROWS[i];
+        status_[i] = with_name(new QLabel("-"), QString("label_mi_status_") + key);
+        status_[i]->setTextFormat(Qt::PlainText); // operators choose their names
+        status_[i]->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        form->addRow(label, status_[i]);
+    }
+    status_[0]->setText("Collecting status information...");
+    return box;
+}
+
+QWidget *OXATabSettingsMobileInternet::make_configuration_box() {
+    auto *wait = with_name(new QLabel("Working, please wait..."), "label_mi_working_wait");
+    auto *progress = with_name(new QProgressBar, "pbar_mi_working_wait");
+    progress->setRange(0, 0);
+    progress->setTextVisible(false);
+    auto *working = new QHBoxLayout(frame_working_);
+    working->setContentsMargins(0, 0, 0, 0);
+    working->addWidget(wait);
+    working->addWidget(progress, 1);
+    QSizePolicy policy = frame_working_->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // or the form would jump
+    frame_working_->setSizePolicy(policy);
+    frame_working_->hide();
+
+    dial_->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9*#]+"), dial_));
+    auto *pin_edit = pin_->findChild<QLineEdit *>();
+    pin_edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), pin_edit));
+
+    auto *form = new QFormLayout(frame_configuration_);
+    form->setContentsMargins(0, 0, 0, 0);
+    form->addRow("Modem:", modem_);
+    form->addRow("Dial:", dial_);
+    form->addRow("APN:", apn_);
+    form->addRow("Username:", username_);
+    add_secret_row(form, "Password:", password_, "password");
+    add_secret_row(form, "SIM Card PIN:", pin_, "sim_card_pin");
+    form->addRow("", new QLabel("Using wrong PIN code three times will block the SIM card."));
+    auto *buttons = new QHBoxLayout;
+    for (QPushButton *button : {button_presets_, button_refresh_, button_connect_})
+        buttons->addWidget(button);
+    form->addRow(buttons);
+
+    auto *box = with_name(new QGroupBox("Configuration"), "gbox_mi_configuration");
+    auto *layout = new QVBoxLayout(box);
+    layout->addWidget(frame_configuration_);
+    layout->addWidget(frame_working_);
+    return box;
+}
+
+void OXATabSettingsMobileInternet::tab_on_focus() {
+    if (content_->isHidden())
+        return;
+    status_poll_.start();
+    refresh();
+}
+
+void OXATabSettingsMobileInternet::show_status(const QString &answer) {
+    QString error;
+    const QJsonObject status = parse(answer, error);
+    // Once is enough for a board that goes on like this.
+    if (!error.isEmpty() && is_status_readable_)
+        show_error(TITLE, "Error occurred while decoding status data.:\n\n" + error);
+    is_status_readable_ = error.isEmpty();
+    for (size_t i = 0; is_status_readable_ && i < status_.size(); ++i) {
+        const QString text = status[STATUS_ROWS[i].key].toString();
+        status_[i]->setText(text.isEmpty() ? "-" : text);
+    }
+}
+
+void OXATabSettingsMobileInternet::begin_work(QPushButton *button, const QString &text) {
+    working_ = true;
+    frame_working_->show();
+    frame_configuration_->setEnabled(false);
+    button->setText(text);
+}
+
+void OXATabSettingsMobileInternet::end_work() {
+    working_ = false;
+    frame_working_->hide();
+    frame_configuration_->setEnabled(true);
+    button_refresh_->setText("Refresh");
+    button_connect_->setText("Connect");
+    button_connect_->setEnabled(true);
+}
+
+void OXATabSettingsMobileInternet::refresh() {
+    if (working_)
+        return;
+    begin_work(button_refresh_, "Refreshing...");
+    run(
+        SCRIPT, {"REFRESH"}, TITLE, "Error occurred while refreshing.:",
+        [this](const QString &answer) {
+            end_work();
+            QString error;
+            const QJsonObject configuration = parse(answer, error);
+            if (error.isEmpty())
+                show_configuration(configuration);
+            else
+                show_error(TITLE, "Error occurred while decoding refresh data.:\n\n" + error);
+        },
+        [this] { end_work(); });
+}
+
+void OXATabSettingsMobileInternet::show_configuration(const QJsonObject &configuration) {
+    const QString identity = image_is_at_least(1, 10) ? "imei" : "vid_pid";
+    const QJsonArray modems = configuration["modem_list"].toArray();
+    modem_->clear();
+    for (const QJsonValue &modem : modems)
+        modem_->addItem(modem["name"].toString(), modem[identity].toString());
+    if (modems.isEmpty())
+        modem_->addItem("No modem available...");
+    modem_->setEnabled(!modems.isEmpty());
+    button_connect_->setEnabled(!modems.isEmpty());
+    const QString configured = configuration["modem_configured"].toString();
+    if (const int index = modem_->findData(configured); !configured.isEmpty() && index >= 0)
+        modem_->setCurrentIndex(index);
+
+    dial_->setText(configuration["dial"].toString());
+    apn_->setText(configuration["apn"].toString());
+    username_->setText(configuration["username"].toString());
+    password_->set_secret(configuration["password"].toString());
+    pin_->set_secret(configuration["sim_card_pin"].toString());
+}
+
+QString OXATabSettingsMobileInternet::find_mistake() const {
+    if (!modem_->isEnabled() || modem_->count() == 0)
+        return "No modem available.";
+    if (apn_->text().isEmpty())
+        return "APN empty.";
+    const std::pair<QString, QString> texts[] = {
+        {"APN", apn_->text()}, {"Username", username_->text()}, {"Password", password_->secret()}};
+    for (const auto &[name, text] : texts) {
+        if (std::ranges::any_of(text, [](QChar c) { return c.unicode() > 127; }))
+            return name + " contains non ASCII characters.";
+    }
+    if (!pin_->secret().isEmpty() && pin_->secret().length() != 4)
+        return "SIM card PIN not 4 digits.";
+    for (const auto &[name, text] : texts) {
+        if (std::ranges::any_of(text, [](QChar c) { return c.category() == QChar::Other_Control; }))
+            return name + " contains control characters.";
+    }
+    return "";
+}
+
+void OXATabSettingsMobileInternet::connect_board() {
+    if (working_)
+        return;
+    if (const QString mistake = find_mistake(); !mistake.isEmpty())
+        return show_error(TITLE, mistake);
+
+    const auto get_text = [](const QString &text, const QString &otherwise) {
+        return text.isEmpty() ? otherwise : text;
+    };
+    const QStringList arguments{
+        "CONNECT",     modem_->currentData().toString(),    get_text(dial_->text(), DEFAULT_DIAL),
+        apn_->text(),  get_text(username_->text(), "none"), get_text(password_->secret(), "none"),
+        pin_->secret()};
+    begin_work(button_connect_, "Connecting...");
+    run_job(
+        this, [scripts = board.scripts, arguments] { return scripts.execute(SCRIPT, arguments); },
+        [this](const ScriptResult &result) {
+            end_work();
+            show_result(result);
+        },
+        [this](const Failure &failure) {
+            end_work();
+            show_error(TITLE, "Error occured while connecting. Could not execute script.: " + failure.text());
+        });
+}
+
+void OXATabSettingsMobileInternet::show_result(const ScriptResult &result) {
+    if (result.exit_code == 0) {
+        show_information(TITLE, "Configuration saved and applied successfully.");
+        return refresh();
+    }
+    const QString explanation = explain(result.exit_code);
+    show_error(TITLE,
+               "Error occurred while connecting." +
+                   (explanation.isEmpty() ? ":\n\n" + QString(ScriptError(result.errors, result.exit_code).what())
+                                          : ' ' + explanation));
+}
+
+void OXATabSettingsMobileInternet::choose_preset() {
+    using Dialog = OXATabSettingsMobileInternetProviderPresetDialog;
+    auto *dialog = new Dialog(this, get_mobile_providers());
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    connect(dialog, &QDialog::accepted, this, [this, dialog] {
+        apn_->setText(dialog->get_value(Dialog::USER_ROLE_APN));
+        username_->setText(dialog->get_value(Dialog::USER_ROLE_USERNAME));
+        password_->set_secret(dialog->get_value(Dialog::USER_ROLE_PASSWORD));
+        const QString dial = dialog->get_value(Dialog::USER_ROLE_DIAL);
+        dial_->setText(dial.isEmpty() ? DEFAULT_DIAL : dial);
+    });
+    dialog->open();
+}
 
 } // namespace oxa

@@ -1,10 +1,22 @@
 #pragma once
 
+#include <array>
+
+#include "oxa/settings/script_poll.h"
 #include "oxa/settings/settings_page.h"
+
+class QComboBox;
+class QFormLayout;
+class QFrame;
+class QJsonObject;
+class QLineEdit;
+class QPushButton;
+class QScrollArea;
+class SecretRow;
 
 namespace oxa {
 
-// The board's way into the internet by a mobile network.
+// The board's way into the internet through a mobile modem. The board keeps the configuration.
 class OXATabSettingsMobileInternet final : public SettingsPage {
     Q_OBJECT
 
@@ -12,7 +24,32 @@ public:
     OXATabSettingsMobileInternet(const BoardContext &board, const ServiceState &services);
 
     void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_off_focus() override { status_poll_.stop(); }
+
+private:
+    QWidget *make_status_box();
+    QWidget *make_configuration_box();
+
+    void show_status(const QString &answer);
+    void refresh();
+    void show_configuration(const QJsonObject &configuration);
+    void connect_board();
+    void show_result(const ScriptResult &result);
+    void begin_work(QPushButton *button, const QString &text);
+    void end_work();
+    QString find_mistake() const; // in what the user has entered
+    void choose_preset();
+
+    QScrollArea *const content_;
+    std::array<QLabel *, 7> status_;
+    QFrame *const frame_working_, *const frame_configuration_;
+    QComboBox *const modem_;
+    QLineEdit *const dial_, *const apn_, *const username_;
+    SecretRow *const password_, *const pin_;
+    QPushButton *const button_presets_, *const button_refresh_, *const button_connect_;
+    ScriptPoll status_poll_;
+    bool is_status_readable_ = true;
+    bool working_ = false; // on a refresh or a connection
 };
 
 } // namespace oxa

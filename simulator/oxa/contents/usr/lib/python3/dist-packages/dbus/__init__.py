@@ -1,8 +1,9 @@
-"""Answers for wicd and NetworkManager, as far as the board's scripts ask them."""
+"""Answers for wicd, NetworkManager and ModemManager, as far as the board's scripts ask them."""
 import os
 import socket
 import struct
 
+import board_modems
 import board_network
 import netifaces
 
@@ -40,6 +41,8 @@ class Interface(object):
     def __getattr__(self, method):
         if self.name.startswith("org.wicd.daemon"):
             return getattr(Wicd, method)
+        if self.path.startswith(board_modems.MODEMS):
+            return lambda *arguments: getattr(board_modems, method)(self.path, *arguments)
         if method == "Get":
             return lambda interface, name: get_property(self.path, interface[len(NM):], name)
         return lambda *arguments: getattr(NetworkManager, method)(self.path, *arguments)
@@ -80,6 +83,8 @@ def path_of(kind, key):
 
 
 def get_property(path, interface, name):
+    if path.startswith(board_modems.DEVICES):
+        return board_modems.get_device_property(path, name)
     if interface == "":
         return 70 if name == "State" else [path_of("ActiveConnection", key) for key in board_network.get_active()]
     if interface == ".Settings":
@@ -104,7 +109,8 @@ def get_property(path, interface, name):
 
 class NetworkManager(object):
     def GetDevices(path):
-        return [NM_PATH + "/Devices/" + str(i) for i in range(len(netifaces.interfaces()))]
+        devices = [NM_PATH + "/Devices/" + str(i) for i in range(len(netifaces.interfaces()))]
+        return devices + [board_modems.DEVICES + modem["port"] for modem in board_modems.read_modems()]
 
     def GetAccessPoints(path):
         return [NM_PATH + "/AccessPoint/" + str(i) for i in range(len(board_network.AIR))]
@@ -121,6 +127,11 @@ class NetworkManager(object):
 
     def ReloadConnections(path):
         return True
+
+    def AddConnection(path, wish):
+        connection, gsm = wish["connection"], {key: str(value) for key, value in wish["gsm"].items()}
+        return path_of("Settings", board_network.add_connection(connection["id"], connection["type"],
+                                                                connection["interface-name"], {"gsm": gsm}))
 
     def AddAndActivateConnection(path, wish, device, access_point):
         """A wireless connection gets the name of its network, and loses some of what was asked for."""
