@@ -126,97 +126,7 @@ fi >/dev/null 2>&1
 exit 0
 '''
 
-PYTHON_NAT = r'''#!/usr/bin/env python2
-# -*- coding: utf-8 -*-
-# Lets the access point's clients reach the internet through the board's mobile modem.
-
-import os
-import subprocess
-import sys
-import xml.etree.ElementTree as ElementTree
-
-import dbus
-
-try:
-    from ConfigParser import RawConfigParser
-except ImportError:
-    from configparser import RawConfigParser
-
-ACCESS_POINT = @INTERFACE@
-MOBILE_INTERNET = '/etc/qn_mobile_internet_enabled'
-NETWORK_MANAGER = 'org.freedesktop.NetworkManager'
-MODEM_MANAGER = 'org.freedesktop.ModemManager1'
-MODEMS = '/org/freedesktop/ModemManager1/Modem'
-DEVICE_TYPE_MODEM = 8
-DEVICE_STATE_ACTIVATED = 100
-
-bus = dbus.SystemBus()
-
-
-def get_object(service, path, interface):
-    return dbus.Interface(bus.get_object(service, path), interface)
-
-
-def get_property(service, path, interface, name):
-    return get_object(service, path, 'org.freedesktop.DBus.Properties').Get(interface, name)
-
-
-# An access point has no network by cable.
-def deactivate_ethernet():
-    manager = '/org/freedesktop/NetworkManager'
-    for active in get_property(NETWORK_MANAGER, manager, NETWORK_MANAGER, 'ActiveConnections'):
-        connection = get_property(NETWORK_MANAGER, active, NETWORK_MANAGER + '.Connection.Active', 'Connection')
-        settings = get_object(NETWORK_MANAGER, connection, NETWORK_MANAGER + '.Settings.Connection').GetSettings()
-        if settings['connection']['type'] in ['ethernet', '802-3-ethernet']:
-            get_object(NETWORK_MANAGER, manager, NETWORK_MANAGER).DeactivateConnection(active)
-
-
-def get_imei():
-    config = RawConfigParser()
-    config.read(MOBILE_INTERNET)
-    if not config.has_option('configuration', 'modem-imei'):
-        return ''
-    return config.get('configuration', 'modem-imei')
-
-
-def get_modems():
-    tree = get_object(MODEM_MANAGER, MODEMS, 'org.freedesktop.DBus.Introspectable').Introspect()
-    names = [node.get('name', '') for node in ElementTree.fromstring(tree).findall('node')]
-    return [MODEMS + '/' + name for name in names if name.isdigit()]
-
-
-def get_uplink(port):
-    manager = get_object(NETWORK_MANAGER, '/org/freedesktop/NetworkManager', NETWORK_MANAGER)
-    for device in manager.GetDevices():
-        device_type, state, interface, ip_interface = \
-            [get_property(NETWORK_MANAGER, device, NETWORK_MANAGER + '.Device', name)
-             for name in ['DeviceType', 'State', 'Interface', 'IpInterface']]
-        if device_type == DEVICE_TYPE_MODEM and state == DEVICE_STATE_ACTIVATED and interface == port:
-            return str(ip_interface)
-    return None
-
-
-def iptables(*arguments):
-    with open(os.devnull, 'w') as nowhere:
-        subprocess.call(['/sbin/iptables'] + list(arguments), stdout=nowhere, stderr=nowhere)
-
-
-deactivate_ethernet()
-imei = get_imei()
-if imei == '':
-    sys.exit(0)
-
-for modem in get_modems():
-    if get_property(MODEM_MANAGER, modem, MODEM_MANAGER + '.Modem', 'EquipmentIdentifier') != imei:
-        continue
-    uplink = get_uplink(get_property(MODEM_MANAGER, modem, MODEM_MANAGER + '.Modem', 'PrimaryPort'))
-    if uplink is not None:
-        iptables('-t', 'nat', '-D', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
-        iptables('-t', 'nat', '-A', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
-        iptables('-D', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
-        iptables('-A', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
-        break
-'''
+PYTHON_NAT = packed_text('setup_ap_nat.py')
 
 
 def call(*command):
@@ -267,7 +177,7 @@ def set_up_nat(interface, is_new):
     if not call('sysctl', '-p', FORWARDING):
         return
     if is_new:
-        write_file(SCRIPT + '.py', PYTHON_NAT.replace('@INTERFACE@', repr(str(interface))), 0o755)
+        write_file(SCRIPT + '.py', PYTHON_NAT.replace("'@INTERFACE@'", repr(str(interface))), 0o755)
         command = '/usr/bin/python ' + SCRIPT + '.py'
     else:
         write_file(SCRIPT + '.sh', SHELL_NAT.replace('@INTERFACE@', quote(interface)), 0o755)

@@ -13,10 +13,10 @@ import struct
 import subprocess
 import sys
 import time
-import xml.etree.ElementTree as ElementTree
 
 from prelude import *
 from prelude_network import *
+from prelude_modems import *
 
 SYSTEMCTL = '/bin/systemctl'
 UNITS = '/etc/systemd/system/'
@@ -58,15 +58,10 @@ def check_parameters(values, forbidden):
 
 # Images from 1.10 on.
 
-MARKER = '/etc/qn_mobile_internet_enabled'  # also tells that the service is on
-MARKER_KEYS = ['modem-imei', 'dial-number', 'apn', 'user', 'password', 'sim-pin']
 CONNECTION = '_qn_quorbv_gsm'
 KEEPER = '/usr/local/scripts/_qn_mobile_internet_nm.py'
 KEEPER_SERVICE, KEEPER_TIMER = 'qn_mobile_internet_nm.service', 'qn_mobile_internet_nm.timer'
 
-NM_DEVICE_MODEM, NM_ACTIVATED = 8, 100
-MM = 'org.freedesktop.ModemManager1'
-MM_MODEMS = '/org/freedesktop/ModemManager1/Modem'
 MM_LOCKED, MM_DISABLED = 2, 3
 MM_LOCK_SIM_PIN = 2
 MM_FAILURES = {2: 'Modem is not usable, SIM missing', 3: 'Modem is not usable, SIM error'}
@@ -76,33 +71,6 @@ MM_STATES = {1: 'Modem is initializing', 2: 'Modem is disabled/locked', 3: 'Mode
              10: 'Modem is connecting', 11: 'Modem is connecting'}
 MM_STATES_WITH_OPERATOR = {7: 'Modem registered to network ', 8: 'Modem registered to network ',
                            10: 'Modem registered and connected to ', 11: 'Modem registered and connected to '}
-
-
-def get_mm(path, interface):
-    import dbus
-    return dbus.Interface(dbus.SystemBus().get_object(MM, path), interface)
-
-
-def get_mm_property(path, name, interface='.Modem'):
-    return get_mm(path, 'org.freedesktop.DBus.Properties').Get(MM + interface, name)
-
-
-def get_modems():
-    tree = ElementTree.fromstring(get_mm(MM_MODEMS, 'org.freedesktop.DBus.Introspectable').Introspect())
-    names = [node.get('name', '') for node in tree.findall('node')]
-    return [MM_MODEMS + '/' + name for name in names if name.isdigit()]
-
-
-def find_modem(imei):
-    for modem in get_modems():
-        if get_mm_property(modem, 'EquipmentIdentifier') == imei:
-            return modem
-    return None
-
-
-def read_marker():
-    values = read_section(MARKER, 'configuration') if os.path.exists(MARKER) else {}
-    return [values.get(key, '') for key in MARKER_KEYS]
 
 
 def describe_state(modem):
@@ -128,11 +96,8 @@ def get_status():
     status['status'] = describe_state(modem)
     status['signal_quality'] = '{0}%'.format(int(get_mm_property(modem, 'SignalQuality')[0]))
 
-    port = get_mm_property(modem, 'PrimaryPort')
-    for device in get_nm_devices(NM_DEVICE_MODEM):
-        if get_nm_property(device, '.Device', 'State') != NM_ACTIVATED or \
-           get_nm_property(device, '.Device', 'Interface') != port:
-            continue
+    device = find_uplink(modem)
+    if device is not None:
         status['interface'] = u'{0} (IMEI: {1})'.format(get_nm_property(device, '.Device', 'IpInterface'), imei)
         status['dns'] = get_name_servers()
         config = get_nm_property(device, '.Device', 'Ip4Config')
@@ -154,15 +119,6 @@ def refresh():
                               for name in ['Manufacturer', 'Model', 'EquipmentIdentifier'])
         modems.append({'name': u'{0} {1} (IMEI: {2})'.format(maker, model, imei), 'imei': imei})
     return dict(zip(CONFIG_KEYS, read_marker()), modem_list=modems)
-
-
-# Objects of the active connections, each with its settings.
-def get_active_connections():
-    connections = []
-    for active in get_nm_property(NM_PATH, '', 'ActiveConnections'):
-        connection = get_nm_property(active, '.Connection.Active', 'Connection')
-        connections.append((active, get_nm(connection, '.Settings.Connection').GetSettings()['connection']))
-    return connections
 
 
 def bring_up():

@@ -1,0 +1,34 @@
+#!/usr/bin/env python2
+# -*- coding: utf-8 -*-
+# Lets the access point's clients reach the internet through the board's mobile modem. The settings of the access point
+# install this and fill in its interface; a timer runs it.
+
+import os
+import subprocess
+
+from prelude import *
+from prelude_network import *
+from prelude_modems import *
+
+ACCESS_POINT = '@INTERFACE@'
+
+
+def iptables(*arguments):
+    with open(os.devnull, 'w') as nowhere:
+        subprocess.call(['/sbin/iptables'] + list(arguments), stdout=nowhere, stderr=nowhere)
+
+
+# An access point has no network by cable.
+for active, connection in get_active_connections():
+    if connection['type'] in ['ethernet', '802-3-ethernet']:
+        get_nm().DeactivateConnection(active)
+
+imei = read_marker()[0]
+modem = find_modem(imei) if imei else None
+device = find_uplink(modem) if modem else None
+if device is not None:
+    uplink = str(get_nm_property(device, '.Device', 'IpInterface'))
+    iptables('-t', 'nat', '-D', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
+    iptables('-t', 'nat', '-A', 'POSTROUTING', '-o', uplink, '-j', 'MASQUERADE')
+    iptables('-D', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
+    iptables('-A', 'FORWARD', '-i', ACCESS_POINT, '-j', 'ACCEPT')
