@@ -119,9 +119,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
     notice->setObjectName(supported ? "label_disabled" : "label_unsupported");
     notice->setAlignment(Qt::AlignCenter);
     notice->setWordWrap(true);
-    notice->setVisible(!supported || !services.openhab);
     controls_->setObjectName("widget_controls");
-    controls_->setVisible(supported && services.openhab);
 
     combo_config_->setObjectName("combo_config");
     label_progress_->setObjectName("label_progress");
@@ -165,6 +163,8 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(notice);
     layout->addWidget(controls_);
+    notice->setVisible(!supported || !services.openhab);
+    controls_->setVisible(supported && services.openhab);
 
     connect(combo_config_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &OXATabSettingsOpenHAB::update_ui_state);
