@@ -42,12 +42,16 @@ void Computer::fill_folder() {
         const uint32_t user = path.starts_with("/home/qn") ? 1000 : 0;
         files.put(path, content.toStdString(), content.startsWith("#!") ? 0755 : 0644, user, user);
     }
-    for (const char *directory : {"/usr/local/bin", "/usr/local/scripts", "/var/lib/boot-jobs", "/root", "/var/log",
-                                  "/run", "/dev", "/proc", "/etc/bash_completion.d", "/etc/default", "/etc/sysctl.d",
-                                  "/etc/systemd/system", "/usr/local/nagios/etc/objects"})
+    for (const char *directory :
+         {"/usr/local/bin", "/usr/local/scripts", "/var/lib/boot-jobs", "/root", "/var/log", "/run", "/dev", "/proc",
+          "/etc/bash_completion.d", "/etc/default", "/etc/sysctl.d", "/etc/systemd/system",
+          "/usr/local/nagios/etc/objects", "/etc/openhab2/items", "/etc/openhab2/sitemaps", "/etc/openhab2/rules",
+          "/etc/openhab2/persistence", "/etc/openhab2/scripts", "/etc/openhab2/transform"})
         fs::create_directories(files.find(directory));
     for (const char *directory : {"bin", "sbin", "lib", "lib64"})
         fs::create_symlink(fs::path("usr") / directory, files.root() / directory);
+
+    fs::create_symlink("/usr/share/zoneinfo/Europe/Berlin", files.root() / "etc/localtime");
 
     for (const std::string name : {"bin/gcc", "bin/g++", "bin/fpc", "bin/fpcmake", "bin/lazbuild", "bin/java",
                                    "bin/mono", "bin/octave", "bin/php", "bin/ruby", "local/bin/node"})

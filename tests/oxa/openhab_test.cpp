@@ -9,13 +9,8 @@ namespace {
 
 struct OpenHAB : Settings {
     OpenHAB() {
-        for (const char *kind : {"items", "sitemaps", "rules", "persistence", "scripts", "transform", "services"})
-            std::filesystem::create_directories(board.folder() / "etc/openhab2" / kind);
-        std::filesystem::create_directories(board.folder() / "var/lib/openhab2/etc");
         board.write_file("/etc/openhab2/items/home.items", "Switch Lamp\r\n");
         board.write_file("/etc/openhab2/rules/home.rules", "\xff");
-        board.write_file("/etc/passwd", board.read_file("/etc/passwd") + "openhab:x:110:110::/:/bin/false\n");
-        board.write_file("/etc/group", board.read_file("/etc/group") + "openhab:x:110:\n");
     }
 
     void open_page() {

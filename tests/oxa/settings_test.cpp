@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLineEdit>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -96,13 +97,13 @@ TEST(FileSystemUtilization, OfTheWholeCard) {
 }
 
 TEST_F(Settings, TheFileSystemGrowsWithTheNextStart) {
-    board.set_run("settings_fs_expand_check.py",
-                  {.output = R"({"card_size":15523840,"p1_start":2048,"p1_size":7372800,"ext3_size":7340032})"});
-    board.set_run("settings_fs_expand.sh", {});
-    board.set_run("restart_reboot_shutdown_systemd.py", {});
     QWidget *page = open_settings("tab_filesystem");
     auto *expand = page->findChild<QPushButton *>("pbutton_fs_expand");
     ASSERT_TRUE(bench.wait_for([&] { return expand->isEnabled(); }));
+    EXPECT_EQ(page->findChild<QProgressBar *>("pbar_fs_capacity_utilization")->value(), 48);
     expand->click();
     EXPECT_EQ(bench.take_message(), "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
+    EXPECT_EQ(board.read_file("/sys/block/mmcblk0/mmcblk0p1/size"), "15521792\n");
+    EXPECT_TRUE(board.wait_for(
+        [&] { return board.read_file("/var/log/calls").find("resize2fs -p /dev/mmcblk0p1") != std::string::npos; }));
 }
