@@ -216,6 +216,12 @@ widgetSpinBoxSpanSlider::widgetSpinBoxSpanSlider(QWidget *parent)
     connect(span_slider, &QxtSpanSlider::spanChanged, this, &widgetSpinBoxSpanSlider::show_span);
 }
 
+// A box that loses the focus with its end still tells that its editing has finished.
+widgetSpinBoxSpanSlider::~widgetSpinBoxSpanSlider() {
+    sbox_lower->disconnect(this);
+    sbox_upper->disconnect(this);
+}
+
 void widgetSpinBoxSpanSlider::set_range(int minimum, int maximum) {
     for (QSpinBox *spin : {sbox_lower, sbox_upper})
         spin->setRange(minimum, maximum);

@@ -89,6 +89,7 @@ class widgetSpinBoxSpanSlider : public QWidget {
 
 public:
     explicit widgetSpinBoxSpanSlider(QWidget *parent = nullptr);
+    ~widgetSpinBoxSpanSlider() override;
 
     void set_range(int minimum, int maximum);
 
