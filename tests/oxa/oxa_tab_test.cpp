@@ -61,8 +61,9 @@ TEST_F(OxaTab, OffersTheUpdateThatComesFirst) {
         info->mark_as_changed();
         inventory().sync();
         EXPECT_EQ(button.isVisibleTo(nullptr), !text.isEmpty());
-        if (!text.isEmpty())
+        if (!text.isEmpty()) {
             EXPECT_EQ(button.text(), text);
+        }
         const QWidget *marker = bench.tabs.tabBar()->tabButton(bench.tabs.currentIndex(), QTabBar::RightSide);
         EXPECT_EQ(marker ? marker->toolTip() : QString(), tool_tip);
     }
