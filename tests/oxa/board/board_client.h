@@ -7,6 +7,8 @@
 
 // A simulated board and a session with it.
 struct BoardClient {
+    ~BoardClient() { CallbackEmulator::join_all(); } // of what has kept sessions alive
+
     Simulator simulator;
     simulated_oxa::Board &board = simulated_oxa::Board::of(simulator.plug<QuorbOXA>("oxa"));
     IPConnection connection;
