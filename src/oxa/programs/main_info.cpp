@@ -160,8 +160,13 @@ QPushButton *ProgramInfoMain::make_edit_button(const QString &name, int page_id,
                                              files_->available_directories());
         wizard->setPage(page_id, page);
         open_wizard(wizard, [this, page](int result) {
-            if (result == QDialog::Accepted)
-                apply_program_changes(this, program_, page->changes(), [this] { read(EVERYTHING); });
+            if (result != QDialog::Accepted)
+                return;
+            wizard_open_ = true; // until all is written: the next wizard would begin with what was before
+            apply_program_changes(this, program_, page->changes(), [this] {
+                wizard_open_ = false;
+                read(EVERYTHING);
+            });
         });
     }));
     return edit_buttons_.back();
