@@ -220,8 +220,15 @@ void ProgramInfoListing::delete_selected() {
 }
 
 void ProgramInfoListing::delete_files(const QStringList &files, const QStringList &directories) {
-    const auto remove = [scripts = board_.scripts, arguments = QStringList{to_json(files), to_json(directories)}] {
-        scripts.run("delete", arguments, {.user = USER});
+    const auto remove = [scripts = board_.scripts, files, directories] {
+        constexpr int BATCH = 200; // the board's system takes no argument of 128 KiB
+        int done = 0;
+        do {
+            const QStringList none;
+            scripts.run("delete", {to_json(files.mid(done, BATCH)), to_json(done == 0 ? directories : none)},
+                        {.user = USER});
+            done += BATCH;
+        } while (done < files.size());
     };
     const auto on_done = [this] { refresh(); };
     const auto on_error =
