@@ -26,9 +26,9 @@ TEST(Languages, TextsForPeople) {
     for (const auto &[bytes, text] : SIZES)
         EXPECT_EQ(get_file_display_size(bytes), text);
     for (const char *good : {"abc", "_a.b-c", "123"})
-        EXPECT_TRUE(is_program_identifier(good)) << good;
+        EXPECT_TRUE(program_identifier_pattern().match(good).hasMatch()) << good;
     for (const char *bad : {"ab", "-abc", ".abc", "a/bc", "abc\n", "äbc"})
-        EXPECT_FALSE(is_program_identifier(bad)) << bad;
+        EXPECT_FALSE(program_identifier_pattern().match(bad).hasMatch()) << bad;
 }
 
 TEST(VersionProbes, ReadWhatTheToolsPrint) {

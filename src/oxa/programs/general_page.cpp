@@ -2,6 +2,7 @@
 
 #include <QRegularExpressionValidator>
 
+#include "oxa/programs/program_texts.h"
 #include "plugin_system/main_window_services.h"
 #include "widgets/field_check.h"
 #include "widgets/utilities.h"
@@ -34,8 +35,7 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
     setTitle(title_prefix + "General Information");
     name_->setMaxLength(LONGEST_NAME);
     identifier_->setMaxLength(LONGEST_NAME);
-    identifier_->setValidator(
-        new QRegularExpressionValidator(QRegularExpression("^[a-zA-Z0-9_][a-zA-Z0-9._-]{2,}$"), identifier_));
+    identifier_->setValidator(new QRegularExpressionValidator(program_identifier_pattern(), identifier_));
     auto_generate_->setChecked(true);
     language_->addItem("Select...");
     language_->insertSeparator(1);

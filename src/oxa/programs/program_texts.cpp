@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include <QDateTime>
-#include <QRegularExpression>
 
 #include "core/numbers.h"
 
@@ -98,9 +97,8 @@ QString get_file_display_size(qint64 bytes) {
     return fixed(double(bytes) / 1024 / 1024, 1) + " MiB";
 }
 
-bool is_program_identifier(const QString &text) {
-    static const QRegularExpression PATTERN(R"(\A[a-zA-Z0-9_][a-zA-Z0-9._-]{2,}\z)");
-    return PATTERN.match(text).hasMatch();
+QRegularExpression program_identifier_pattern() {
+    return QRegularExpression(R"(\A[a-zA-Z0-9_][a-zA-Z0-9._-]{2,}\z)");
 }
 
 } // namespace oxa

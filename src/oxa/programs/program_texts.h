@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QComboBox>
+#include <QRegularExpression>
 
 #include "oxa/programs/languages.h"
 
@@ -31,8 +32,8 @@ QString get_program_short_status(const ProgramOptions &options, const ProgramSta
 QString timestamp_to_date_at_time(qint64 seconds); // "2024-03-01 at 14:05:09"
 QString get_file_display_size(qint64 bytes);       // "1.5 kiB"
 
-// Names a folder below the board's "/home/qn/programs". Shorter texts may still become one while they are typed.
-bool is_program_identifier(const QString &text);
+// An identifier names a folder below the board's "/home/qn/programs".
+QRegularExpression program_identifier_pattern();
 
 // Programs are listed in the order in which they came to the board.
 template <class Program> bool came_earlier(const Program &a, const Program &b) {

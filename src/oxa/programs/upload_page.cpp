@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <nlohmann/json.hpp>
 
+#include "oxa/board/temporary_directory.h"
 #include "oxa/programs/arguments_page.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/compiled_page.h"
@@ -86,16 +87,11 @@ private:
         }
     }
 
-    // On a thread of its own: in a job that was stopped, no script would run.
     void remove(const QString &path) const {
-        start_thread("upload clean-up", [&] {
-            try {
-                scripts_.run("delete", {QString::fromStdString(nlohmann::json{path.toStdString()}.dump()), "[]"},
-                             {.user = USER});
-            } catch (const std::exception &) {
-                // The transfer has failed already, and tells why.
-            }
-        }).join();
+        clean_up([&] {
+            scripts_.run("delete", {QString::fromStdString(nlohmann::json{path.toStdString()}.dump()), "[]"},
+                         {.user = USER});
+        });
     }
 
     const Session session_;
@@ -266,11 +262,7 @@ void ProgramPageUpload::start_new() {
             keep(KnownProgram{program, program.info()});
             task.finish(is_fine ? "Upload successful!" : "Upload finished with 1 warning!");
         } catch (...) {
-            try {
-                program.purge(); // whether it failed or was cancelled: no half program stays
-            } catch (const std::exception &) {
-                // The first error is the one to tell.
-            }
+            clean_up([&] { program.purge(); }); // whether it failed or was cancelled: no half program stays
             throw;
         }
     });
