@@ -200,9 +200,6 @@ def apply(wish):
     for unit in ['qn_mobile_internet.service', 'qn_mobile_internet_nm.service', 'qn_mobile_internet_nm.timer',
                  'qn_setup_ap_nat.service', 'qn_setup_ap_nat.timer']:
         states[unit] = is_enabled(unit) if has_units(unit) else None
-    for unit in ['qn_setup_ap_nat.service', 'qn_setup_ap_nat.timer']:
-        if not has_units(unit):
-            states[unit] = False
     monitoring, openhab, splashscreen = \
         ('nagios', 'openhab2', 'splashscreen') if is_new else ('nagios3', 'openhab', 'asplashscreen')
     for unit in [monitoring, 'hostapd', 'dnsmasq', openhab, 'apache2', splashscreen]:

@@ -39,7 +39,6 @@ private:
     static Refreshed read_board(const Session &session, const ScriptRunner &scripts);
     void refresh();
     void show_board(const Refreshed &board);
-    void show_status(const QString &answer);
     void show_hostapd(const QString &config);
     void show_dnsmasq(const QString &config);
     void show_interfaces(const QString &answer, const QString &configured);

@@ -5,12 +5,15 @@
 #include <QComboBox>
 #include <QFile>
 #include <QFormLayout>
+#include <QFrame>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QVBoxLayout>
+
+#include "widgets/utilities.h"
 
 namespace oxa {
 
@@ -72,9 +75,6 @@ OXATabSettingsMobileInternetProviderPresetDialog::OXATabSettingsMobileInternetPr
         preview_[i]->setTextFormat(Qt::PlainText);
         preview->addRow(values[i].second, preview_[i]);
     }
-    auto *line = new QFrame;
-    line->setFrameShape(QFrame::HLine);
-    line->setFrameShadow(QFrame::Sunken);
     auto *select = new QPushButton("Select"), *close = new QPushButton("Close");
     select->setObjectName("pbutton_mi_presets_select");
     select->setDefault(true);
@@ -88,7 +88,7 @@ OXATabSettingsMobileInternetProviderPresetDialog::OXATabSettingsMobileInternetPr
     buttons->addWidget(close);
     auto *layout = new QVBoxLayout(this);
     layout->addLayout(choice);
-    layout->addWidget(line);
+    layout->addWidget(make_line());
     layout->addLayout(preview);
     layout->addStretch();
     layout->addLayout(buttons);

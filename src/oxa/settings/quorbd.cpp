@@ -179,10 +179,11 @@ void OXATabSettingsQuorbd::save() {
     lock_ = std::make_unique<MainWindowLock>();
     run_job(
         this,
-        [session = board.session, text = config.to_text()] {
+        [session = board.session, text = config.to_text().toUtf8()] {
             const File file = File::create(session, PATH, 0500);
             try {
-                file.write(text.toUtf8());
+                file.write(text);
+                file.check_length(text.size());
             } catch (const std::exception &) {
                 throw std::runtime_error("Error writing quorbd config file.");
             }

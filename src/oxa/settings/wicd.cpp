@@ -100,12 +100,8 @@ NetworkBackend::Job WicdBackend::connect_wired(const QString &interface, const A
 // connection that breaks meanwhile leaves the board as it was.
 NetworkBackend::Job WicdBackend::save_and_apply(const Configs &configs, const QStringList &arguments) const {
     return [session = board_.session, scripts = board_.scripts, paths = traits.paths, configs, arguments] {
-        for (size_t i = 0; i < paths.size(); ++i) {
-            const QByteArray text = configs[i].to_text().toUtf8();
-            const File file = File::create(session, paths[i] + ".new", 0500);
-            file.write(text);
-            file.check_length(text.size());
-        }
+        for (size_t i = 0; i < paths.size(); ++i)
+            write_file(session, paths[i] + ".new", configs[i].to_text().toUtf8(), 0500);
         scripts.run("settings_network_apply", arguments);
     };
 }
