@@ -61,8 +61,8 @@ OXATabExtension::Configs read_extensions(const Session &session) {
     for (size_t i = 0; i < configs.size(); ++i) {
         const QString path = QString("/tmp/extension_position_%1.conf").arg(i);
         try {
-            configs[i] = KeyValues::parse(read_text_file(session, path)).value_or(KeyValues());
-        } catch (const TextFileError &) {
+            configs[i] = KeyValues::parse(QString::fromUtf8(read_file(session, path))).value_or(KeyValues());
+        } catch (const BoardError &) { // there is none
         }
     }
     return configs;
@@ -223,7 +223,10 @@ void OXA::query_extensions() {
             extension_page_->extension_query_finished(configs);
             query_software_versions();
         },
-        [this](const Failure &failure) { handle_failure(failure); });
+        [this](const Failure &failure) {
+            handle_failure(failure, OnFailure::ignore); // the session has counted it
+            query_software_versions();
+        });
 }
 
 void OXA::query_software_versions() {

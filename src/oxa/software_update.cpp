@@ -333,8 +333,15 @@ void OXAUpdateQuenloSoftwareDialog::store(const std::vector<QByteArray> &package
 }
 
 void OXAUpdateQuenloSoftwareDialog::install_next() {
-    if (installed_ == updates_.size())
+    if (installed_ == updates_.size()) {
+        run_job(
+            this,
+            [scripts = board_.scripts, directory = directory_] {
+                scripts.run("delete", {"[]", "[\"" + directory + "\"]"});
+            },
+            Ignore{}, Ignore{});
         return errors_.isEmpty() ? enter(STATE_UPDATE_DONE, "Update successful!") : fail(errors_);
+    }
     bar_->setValue(int(75 + installed_ * 25 / updates_.size()));
     const Software &update = updates_[installed_++];
     run_step("update_qn_software_install", {update.name, directory_, directory_ + '/' + get_file_name(update)},

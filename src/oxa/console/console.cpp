@@ -19,13 +19,8 @@ template <class W> W *without_focus(W *widget, const char *name) {
 }
 
 bool is_busy(const Failure &failure) {
-    try {
-        std::rethrow_exception(failure.exception);
-    } catch (const SerialPortError &error) {
-        return error.reason == SerialPortError::BUSY;
-    } catch (...) {
-        return false;
-    }
+    const auto error = failure_as<SerialPortError>(failure);
+    return error && error->reason == SerialPortError::BUSY;
 }
 
 } // namespace

@@ -205,8 +205,6 @@ void TerminalWidget::keyPressEvent(QKeyEvent *event) {
         type(event->text());
     else
         send(code);
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        emit return_pressed();
 }
 
 void TerminalWidget::inputMethodEvent(QInputMethodEvent *event) {
@@ -281,7 +279,7 @@ QString TerminalWidget::row_text(int row) const {
         for (const Terminal::Run &run : screen_.lines[size_t(row)])
             text += with_second_halves(run.text);
     }
-    return text;
+    return text.left(COLUMNS); // the host may have made its screen wider
 }
 
 QString TerminalWidget::text_selection() const {

@@ -35,7 +35,6 @@ public:
 
 signals:
     void failed(const Failure &failure); // the port couldn't be opened: a SerialPortError
-    void return_pressed();
 
 protected:
     void paintEvent(QPaintEvent *event) override;

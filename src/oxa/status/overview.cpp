@@ -170,7 +170,6 @@ QTreeView *OXATabOverview::add_table(QStandardItemModel *model, const QString &n
 }
 
 void OXATabOverview::tab_on_focus() {
-    ++visit_;
     traffic_.clear(); // the rates of now begin with the second look
     interfaces_.removeRows(0, interfaces_.rowCount());
     interfaces_.appendRow(new QStandardItem(COLLECTING));
@@ -178,7 +177,7 @@ void OXATabOverview::tab_on_focus() {
 }
 
 void OXATabOverview::tab_off_focus() {
-    ++visit_;
+    look_.request_stop();
     timer_.stop();
 }
 
@@ -197,11 +196,9 @@ void OXATabOverview::collect(const QStringList &arguments) {
         ticks_ = 0;
         timer_.start();
     };
-    run_job(
+    look_ = run_job(
         this, [scripts = board.scripts, arguments] { return scripts.run_packed("overview", arguments); },
-        [this, visit = visit_, next](const nlohmann::ordered_json &overview) {
-            if (visit != visit_)
-                return;
+        [this, next](const nlohmann::ordered_json &overview) {
             next();
             label_error_->hide();
             try {
@@ -209,9 +206,7 @@ void OXATabOverview::collect(const QStringList &arguments) {
             } catch (const nlohmann::json::exception &) { // not the script's; the next may be
             }
         },
-        [this, visit = visit_, next](const Failure &failure) {
-            if (visit != visit_)
-                return;
+        [this, next](const Failure &failure) {
             next();
             label_error_->setText("<b>Error:</b> " + failure.text().toHtmlEscaped());
             // Unreadable output is no error of the script. The next one may be readable.

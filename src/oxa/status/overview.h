@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <map>
+#include <stop_token>
 
 #include <QStandardItemModel>
 
@@ -52,7 +53,7 @@ private:
 
     QTimer timer_;
     int ticks_ = 0;
-    int visit_ = 0; // what was asked during an earlier one isn't shown any more
+    std::stop_source look_; // the latest; it ends when the page is left
     struct Traffic {
         double sent, received; // in bytes, since the board has started
     };
