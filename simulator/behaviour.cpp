@@ -1,4 +1,4 @@
-#include "behaviour.h"
+#include "simulator/behaviour.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
-#include "callback_schedule.h"
+#include "simulator/callback_schedule.h"
 
-#include "simulator.h"
+#include "simulator/simulator.h"
 
 namespace {
 

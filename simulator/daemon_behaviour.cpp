@@ -1,4 +1,4 @@
-#include "daemon_behaviour.h"
+#include "simulator/daemon_behaviour.h"
 
 namespace {
 

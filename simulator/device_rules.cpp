@@ -1,4 +1,4 @@
-#include "device_rules.h"
+#include "simulator/device_rules.h"
 
 #include "bindings/payload.h"
 

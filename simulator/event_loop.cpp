@@ -1,4 +1,4 @@
-#include "event_loop.h"
+#include "simulator/event_loop.h"
 
 #define ASIO_STANDALONE
 #include <asio/dispatch.hpp>

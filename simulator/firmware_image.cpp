@@ -1,4 +1,4 @@
-#include "firmware_image.h"
+#include "simulator/firmware_image.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "packet_server.h"
+#include "simulator/packet_server.h"
 
 #include <array>
 #include <optional>

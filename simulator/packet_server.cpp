@@ -1,4 +1,4 @@
-#include "packet_server.h"
+#include "simulator/packet_server.h"
 
 #include <array>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "event_loop.h"
+#include "simulator/event_loop.h"
 
 #include <cstdint>
 #include <map>

@@ -1,4 +1,4 @@
-#include "payload_json.h"
+#include "simulator/payload_json.h"
 
 #include <cmath>
 

@@ -1,10 +1,10 @@
-#include "simulated_device.h"
+#include "simulator/simulated_device.h"
 
-#include "behaviour.h"
 #include "bindings/uid.h"
-#include "callback_schedule.h"
-#include "daemon_behaviour.h"
-#include "simulator.h"
+#include "simulator/behaviour.h"
+#include "simulator/callback_schedule.h"
+#include "simulator/daemon_behaviour.h"
+#include "simulator/simulator.h"
 
 #include <iostream>
 

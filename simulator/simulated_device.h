@@ -1,10 +1,10 @@
 #pragma once
 
-#include "device_rules.h"
-#include "event_loop.h"
-#include "packet_server.h"
-#include "payload_json.h"
-#include "streams.h"
+#include "simulator/device_rules.h"
+#include "simulator/event_loop.h"
+#include "simulator/packet_server.h"
+#include "simulator/payload_json.h"
+#include "simulator/streams.h"
 
 class CallbackSchedule;
 class Simulator;

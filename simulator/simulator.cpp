@@ -1,7 +1,7 @@
-#include "simulator.h"
+#include "simulator/simulator.h"
 
 #include "bindings/uid.h"
-#include "firmware_image.h"
+#include "simulator/firmware_image.h"
 
 #include <QMessageAuthenticationCode>
 #include <random>

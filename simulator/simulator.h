@@ -1,6 +1,6 @@
 #pragma once
 
-#include "simulated_device.h"
+#include "simulator/simulated_device.h"
 
 #include <condition_variable>
 #include <deque>

@@ -1,4 +1,4 @@
-#include "streams.h"
+#include "simulator/streams.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bindings/device_class.h"
-#include "packet_server.h"
-#include "payload_json.h"
+#include "simulator/packet_server.h"
+#include "simulator/payload_json.h"
 
 // Sequences that are longer than a packet: arrays, or texts when they consist of characters.
 size_t stream_length(const json &items);

@@ -11,9 +11,9 @@
 #include <QTableView>
 #include <QTemporaryDir>
 
+#include "benchmarks/main_window/viewer.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
-#include "viewer.h"
 
 using namespace std::chrono_literals;
 

@@ -11,13 +11,13 @@
 #include <QStackedWidget>
 #include <QTabWidget>
 
+#include "benchmarks/main_window/viewer.h"
 #include "bindings/device_class.h"
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_unknown.h"
 #include "core/inventory.h"
 #include "plugin_system/plugin_manager.h"
 #include "plugin_system/tab_window.h"
-#include "viewer.h"
 
 using namespace std::chrono_literals;
 

@@ -5,9 +5,9 @@
 
 #include <QTabWidget>
 
+#include "benchmarks/main_window/viewer.h"
 #include "bindings/quorblet_led_strip_v2.h"
 #include "simulator/simulator.h"
-#include "viewer.h"
 
 using namespace std::chrono_literals;
 

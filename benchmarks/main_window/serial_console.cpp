@@ -6,11 +6,11 @@
 #include <QKeyEvent>
 #include <QTabWidget>
 
+#include "benchmarks/main_window/viewer.h"
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_unknown.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
-#include "viewer.h"
 #include "widgets/hexedit_widget.h"
 
 using namespace std::chrono_literals;

@@ -9,7 +9,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 
-#include "viewer.h"
+#include "benchmarks/main_window/viewer.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include <benchmark/benchmark.h>
 
+#include "benchmarks/main_window/viewer.h"
 #include "oxa/console/terminal_widget.h"
 #include "simulator/pseudo_serial_port.h"
-#include "viewer.h"
 
 using namespace std::chrono_literals;
 

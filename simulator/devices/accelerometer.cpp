@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour accelerometer("accelerometer", [](SimulatedDevice &device) {
     device.set("get_configuration", {{"data_rate", 6}, {"full_scale", 1}, {"filter_bandwidth", 2}});

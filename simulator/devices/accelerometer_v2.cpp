@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour accelerometer_v2("accelerometer_v2", [](SimulatedDevice &device) {
     device.set("get_configuration", {{"data_rate", 7}, {"full_scale", 0}});

@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour air_quality("air_quality", [](SimulatedDevice &device) {
     device.live("get_iaq_index", [&] { return json{55 + 20 * wave(device, 150s), 3}; });

@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // In the shade, where its range suffices.
 static const Behaviour ambient_light("ambient_light", [](SimulatedDevice &device) {

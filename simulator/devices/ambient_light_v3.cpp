@@ -1,3 +1,3 @@
-#include "illuminance.h"
+#include "simulator/devices/illuminance.h"
 
 static const Behaviour ambient_light_v3("ambient_light_v3", equip_illuminance);

@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour analog_in("analog_in", [](SimulatedDevice &device) {
     device.set("get_averaging", 50);

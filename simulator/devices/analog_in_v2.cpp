@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour analog_in_v2("analog_in_v2", [](SimulatedDevice &device) {
     device.set("get_moving_average", 50);

@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // Measures a little wrong, which its calibration makes up for.
 static const Behaviour analog_in_v3("analog_in_v3", [](SimulatedDevice &device) {

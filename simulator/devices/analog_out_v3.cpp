@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour analog_out_v3("analog_out_v3", [](SimulatedDevice &device) {
     device.live("get_input_voltage", [&] { return get_supply_voltage(device); });

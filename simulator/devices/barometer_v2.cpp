@@ -1,5 +1,5 @@
-#include "air_pressure.h"
-#include "surroundings.h"
+#include "simulator/devices/air_pressure.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour barometer_v2("barometer_v2", [](SimulatedDevice &device) {
     equip_barometer(device, 1'000, [&] {

@@ -1,4 +1,4 @@
-#include "can_bus.h"
+#include "simulator/devices/can_bus.h"
 
 namespace {
 

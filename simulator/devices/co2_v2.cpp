@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour co2_v2("co2_v2", [](SimulatedDevice &device) {
     device.live("get_co2_concentration", [&] { return 620 + 140 * wave(device, 150s); });

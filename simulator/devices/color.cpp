@@ -1,4 +1,4 @@
-#include "colored_light.h"
+#include "simulator/devices/colored_light.h"
 
 static const Behaviour color("color", [](SimulatedDevice &device) {
     device.set("is_light_on", 1); // off

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // A white sheet in daylight that turns to lamplight and back. configuration is the getter of gain and integration time.
 inline void equip_colored_light(SimulatedDevice &device, const std::string &configuration,

@@ -1,4 +1,4 @@
-#include "crystal_clock.h"
+#include "simulator/devices/crystal_clock.h"
 
 using namespace std::chrono;
 

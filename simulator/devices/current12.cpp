@@ -1,3 +1,3 @@
-#include "electric_current.h"
+#include "simulator/devices/electric_current.h"
 
 static const Behaviour current12("current12", equip_electric_current);

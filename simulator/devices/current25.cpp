@@ -1,3 +1,3 @@
-#include "electric_current.h"
+#include "simulator/devices/electric_current.h"
 
 static const Behaviour current25("current25", equip_electric_current);

@@ -1,4 +1,4 @@
-#include "dc_motor.h"
+#include "simulator/devices/dc_motor.h"
 
 static const Behaviour dc("dc", [](SimulatedDevice &device) {
     device.set("get_acceleration", 10000);

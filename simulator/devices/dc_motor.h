@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drivers.h"
+#include "simulator/devices/drivers.h"
 
 // A DC motor behind its driver. It runs up to the wanted velocity, and the driver switches itself off when the motor
 // draws too much.

@@ -1,4 +1,4 @@
-#include "dc_motor.h"
+#include "simulator/devices/dc_motor.h"
 
 static const Behaviour dc_v2("dc_v2", [](SimulatedDevice &device) {
     auto motor = equip_dc_motor_v2(device);

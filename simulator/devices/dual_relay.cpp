@@ -1,4 +1,4 @@
-#include "monoflops.h"
+#include "simulator/devices/monoflops.h"
 
 static const Behaviour dual_relay("dual_relay", [](SimulatedDevice &device) {
     equip_monoflops(

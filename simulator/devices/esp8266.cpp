@@ -1,4 +1,4 @@
-#include "esp8266.h"
+#include "simulator/devices/esp8266.h"
 
 #include <numeric>
 

@@ -1,4 +1,4 @@
-#include "gps_receiver.h"
+#include "simulator/devices/gps_receiver.h"
 
 static const Behaviour gps("gps", [](SimulatedDevice &device) {
     const GpsReceiver receiver(device);

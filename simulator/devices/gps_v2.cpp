@@ -1,4 +1,4 @@
-#include "gps_receiver.h"
+#include "simulator/devices/gps_receiver.h"
 
 // GLONASS has satellites of its own, with numbers from 65 on.
 static const Behaviour gps_v2("gps_v2", [](SimulatedDevice &device) {

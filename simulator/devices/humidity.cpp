@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour humidity("humidity", [](SimulatedDevice &device) {
     device.live("get_humidity", [&] { return 10 * get_room_humidity(device); });

@@ -1,4 +1,4 @@
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 static const Behaviour humidity_v2("humidity_v2", [](SimulatedDevice &device) {
     device.set("get_moving_average_configuration", {5, 5});

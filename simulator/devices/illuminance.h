@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // Daylight in 1/100 lx. Beyond the range that is set, the device reports its end.
 inline void equip_illuminance(SimulatedDevice &device) {

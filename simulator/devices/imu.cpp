@@ -1,4 +1,4 @@
-#include "motion.h"
+#include "simulator/devices/motion.h"
 
 namespace {
 

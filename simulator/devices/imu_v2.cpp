@@ -1,4 +1,4 @@
-#include "sensor_fusion.h"
+#include "simulator/devices/sensor_fusion.h"
 
 static const Behaviour imu_v2("imu_v2", [](SimulatedDevice &device) {
     sensor_fusion::equip(device);

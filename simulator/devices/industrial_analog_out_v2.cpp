@@ -1,4 +1,4 @@
-#include "linked_output.h"
+#include "simulator/devices/linked_output.h"
 
 static const Behaviour industrial_analog_out_v2("industrial_analog_out_v2", [](SimulatedDevice &device) {
     equip_linked_output(device);

@@ -1,4 +1,4 @@
-#include "module_group.h"
+#include "simulator/devices/module_group.h"
 
 // Signals come and go at the inputs that the group serves.
 static const Behaviour industrial_digital_in_4("industrial_digital_in_4", [](SimulatedDevice &device) {

@@ -1,4 +1,4 @@
-#include "io_channels.h"
+#include "simulator/devices/io_channels.h"
 
 #include "simulator/behaviour.h"
 

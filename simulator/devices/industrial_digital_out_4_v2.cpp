@@ -1,4 +1,4 @@
-#include "relays.h"
+#include "simulator/devices/relays.h"
 
 static const Behaviour industrial_digital_out_4_v2("industrial_digital_out_4_v2", [](SimulatedDevice &device) {
     equip_four_outputs(device);

@@ -1,4 +1,4 @@
-#include "current_loop.h"
+#include "simulator/devices/current_loop.h"
 
 static const Behaviour industrial_dual_0_20ma_v2("industrial_dual_0_20ma_v2", [](SimulatedDevice &device) {
     equip_current_loops(device);

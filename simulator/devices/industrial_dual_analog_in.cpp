@@ -1,3 +1,3 @@
-#include "mcp3911.h"
+#include "simulator/devices/mcp3911.h"
 
 static const Behaviour industrial_dual_analog_in("industrial_dual_analog_in", equip_mcp3911);

@@ -1,4 +1,4 @@
-#include "mcp3911.h"
+#include "simulator/devices/mcp3911.h"
 
 static const Behaviour industrial_dual_analog_in_v2("industrial_dual_analog_in_v2", [](SimulatedDevice &device) {
     equip_mcp3911(device);

@@ -1,3 +1,3 @@
-#include "ptc_probe.h"
+#include "simulator/devices/ptc_probe.h"
 
 static const Behaviour industrial_ptc("industrial_ptc", equip_ptc_probe);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // Looks at a cup of coffee.
 inline void equip_infrared_thermometer(SimulatedDevice &device) {

@@ -1,3 +1,3 @@
-#include "pins.h"
+#include "simulator/devices/pins.h"
 
 static const Behaviour io4("io4", [](SimulatedDevice &device) { equip_pins(device, 4, "value"); });

@@ -1,6 +1,6 @@
-#include "io_channels.h"
+#include "simulator/devices/io_channels.h"
 
-#include "monoflops.h"
+#include "simulator/devices/monoflops.h"
 
 namespace {
 

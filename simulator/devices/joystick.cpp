@@ -1,4 +1,4 @@
-#include "hand.h"
+#include "simulator/devices/hand.h"
 
 static const Behaviour joystick("joystick", [](SimulatedDevice &device) {
     equip_joystick(device);

@@ -1,4 +1,4 @@
-#include "hand.h"
+#include "simulator/devices/hand.h"
 
 static const Behaviour joystick_v2("joystick_v2", [](SimulatedDevice &device) {
     equip_joystick(device);

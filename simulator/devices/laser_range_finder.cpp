@@ -1,4 +1,4 @@
-#include "laser_target.h"
+#include "simulator/devices/laser_target.h"
 
 static const Behaviour laser_range_finder("laser_range_finder", [](SimulatedDevice &device) {
     device.set("get_sensor_hardware_version", 3);

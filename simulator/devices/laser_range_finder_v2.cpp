@@ -1,4 +1,4 @@
-#include "laser_target.h"
+#include "simulator/devices/laser_target.h"
 
 static const Behaviour laser_range_finder_v2("laser_range_finder_v2", [](SimulatedDevice &device) {
     device.set("get_configuration", {128, false, 0, 10});

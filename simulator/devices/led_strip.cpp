@@ -1,4 +1,4 @@
-#include "led_strip.h"
+#include "simulator/devices/led_strip.h"
 
 static const Behaviour led_strip("led_strip", [](SimulatedDevice &device) {
     auto leds = std::make_shared<size_t>(0); // of the last frame

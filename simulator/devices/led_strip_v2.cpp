@@ -1,4 +1,4 @@
-#include "led_strip.h"
+#include "simulator/devices/led_strip.h"
 
 #include <set>
 

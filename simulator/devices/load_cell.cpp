@@ -1,3 +1,3 @@
-#include "scale.h"
+#include "simulator/devices/scale.h"
 
 static const Behaviour load_cell("load_cell", equip_scale);

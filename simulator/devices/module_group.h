@@ -1,6 +1,6 @@
 #pragma once
 
-#include "monoflops.h"
+#include "simulator/devices/monoflops.h"
 
 // Modules that can be joined with others of their kind on the same board into one with sixteen channels.
 inline void equip_module_group(SimulatedDevice &device) {

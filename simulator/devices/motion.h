@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surroundings.h"
+#include "simulator/devices/surroundings.h"
 
 // What a sensor of motion measures in a hand that turns, tilts and pushes it a little. All of it follows from where the
 // device is, so it fits together.

@@ -1,3 +1,3 @@
-#include "passer_by.h"
+#include "simulator/devices/passer_by.h"
 
 static const Behaviour motion_detector("motion_detector", equip_passer_by);

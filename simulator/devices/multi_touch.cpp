@@ -1,4 +1,4 @@
-#include "electrodes.h"
+#include "simulator/devices/electrodes.h"
 
 static const Behaviour multi_touch("multi_touch", [](SimulatedDevice &device) {
     device.set("get_electrode_config", EVERY_INPUT);

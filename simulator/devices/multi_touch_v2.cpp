@@ -1,4 +1,4 @@
-#include "electrodes.h"
+#include "simulator/devices/electrodes.h"
 
 static const Behaviour multi_touch_v2("multi_touch_v2", [](SimulatedDevice &device) {
     device.set("get_electrode_config", json(std::vector<bool>(ELECTRODES + 1, true)));

@@ -1,4 +1,4 @@
-#include "nfc_tags.h"
+#include "simulator/devices/nfc_tags.h"
 
 namespace {
 

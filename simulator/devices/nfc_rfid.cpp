@@ -1,4 +1,4 @@
-#include "nfc_tags.h"
+#include "simulator/devices/nfc_tags.h"
 
 // Reads and writes 16 bytes at a time.
 static const Behaviour nfc_rfid("nfc_rfid", [](SimulatedDevice &device) {

@@ -1,4 +1,4 @@
-#include "dc_motor.h"
+#include "simulator/devices/dc_motor.h"
 
 static const Behaviour performance_dc("performance_dc", [](SimulatedDevice &device) {
     auto motor = equip_dc_motor_v2(device);

@@ -1,4 +1,4 @@
-#include "sounds.h"
+#include "simulator/devices/sounds.h"
 
 static const Behaviour piezo_buzzer("piezo_buzzer", [](SimulatedDevice &device) {
     device.on("beep", [&](const json &duration) { play_sound(device, "beep", duration, "CALLBACK_BEEP_FINISHED"); });

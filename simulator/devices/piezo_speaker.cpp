@@ -1,4 +1,4 @@
-#include "sounds.h"
+#include "simulator/devices/sounds.h"
 
 static const Behaviour piezo_speaker("piezo_speaker", [](SimulatedDevice &device) {
     device.set("calibrate", true);

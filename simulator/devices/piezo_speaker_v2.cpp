@@ -1,4 +1,4 @@
-#include "sounds.h"
+#include "simulator/devices/sounds.h"
 
 // Tells what was set, and how long it still sounds.
 static json get_sound(SimulatedDevice &device, const std::string &sound) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "monoflops.h"
+#include "simulator/devices/monoflops.h"
 
 // Pins that are inputs or outputs, told by masks: of all of them, or with the infix "port_" of one of two ports. Open
 // inputs read their pull-ups. The getter of the levels is "get_value" or "get_port".

@@ -1,3 +1,3 @@
-#include "ptc_probe.h"
+#include "simulator/devices/ptc_probe.h"
 
 static const Behaviour ptc_v2("ptc_v2", equip_ptc_probe);

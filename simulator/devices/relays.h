@@ -1,6 +1,6 @@
 #pragma once
 
-#include "monoflops.h"
+#include "simulator/devices/monoflops.h"
 
 inline void equip_solid_state_relay(SimulatedDevice &device) {
     equip_monoflops(

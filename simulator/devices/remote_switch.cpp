@@ -1,4 +1,4 @@
-#include "transmitter.h"
+#include "simulator/devices/transmitter.h"
 
 static const Behaviour remote_switch("remote_switch", [](SimulatedDevice &device) {
     equip_transmitter(device,

@@ -1,4 +1,4 @@
-#include "transmitter.h"
+#include "simulator/devices/transmitter.h"
 
 // Somebody who switches a lamp on and off with a remote of the type that the module listens to, and holds the button
 // for a second.

@@ -1,4 +1,4 @@
-#include "hand.h"
+#include "simulator/devices/hand.h"
 
 static const Behaviour rgb_led_button("rgb_led_button", [](SimulatedDevice &device) {
     device.live("get_button_state", [&] { return is_button_held(device) ? 0 : 1; });

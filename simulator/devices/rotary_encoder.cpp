@@ -1,4 +1,4 @@
-#include "hand.h"
+#include "simulator/devices/hand.h"
 
 static const Behaviour rotary_encoder("rotary_encoder", [](SimulatedDevice &device) {
     equip_encoder(device);

@@ -1,4 +1,4 @@
-#include "serial_cable.h"
+#include "simulator/devices/serial_cable.h"
 
 static const Behaviour rs232("rs232", [](SimulatedDevice &device) {
     device.set("get_configuration", {11, 0, 1, 8, 0, 0}); // 115200 baud

@@ -1,4 +1,4 @@
-#include "serial_cable.h"
+#include "simulator/devices/serial_cable.h"
 
 // All modules of a simulator are on one bus. Text reaches those in the same mode; a Modbus master asks the slave with
 // the address. A module that is alone hears itself.

@@ -1,4 +1,4 @@
-#include "segment_counter.h"
+#include "simulator/devices/segment_counter.h"
 
 static const Behaviour segment_display_4x7("segment_display_4x7", [](SimulatedDevice &device) {
     device.set("get_segments", {{"brightness", 7}});

@@ -1,4 +1,4 @@
-#include "segment_counter.h"
+#include "simulator/devices/segment_counter.h"
 
 static json get_bits(uint8_t digit) {
     json bits;

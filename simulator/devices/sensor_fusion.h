@@ -1,6 +1,6 @@
 #pragma once
 
-#include "motion.h"
+#include "simulator/devices/motion.h"
 
 // The sensor chip of the second generation: it combines its readings to an orientation and calibrates itself.
 

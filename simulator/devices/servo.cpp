@@ -1,4 +1,4 @@
-#include "servos.h"
+#include "simulator/devices/servos.h"
 
 static const Behaviour servo("servo", [](SimulatedDevice &device) {
     constexpr int AT_ONCE = 65535;

@@ -1,4 +1,4 @@
-#include "servos.h"
+#include "simulator/devices/servos.h"
 
 static const Behaviour servo_v2("servo_v2", [](SimulatedDevice &device) {
     const auto get_motion = [&](int output) -> Servos::Motion {

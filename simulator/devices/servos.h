@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drivers.h"
+#include "simulator/devices/drivers.h"
 
 // Servos at the outputs of their driver. Each turns to its position as fast as it is allowed to, while it is enabled.
 class Servos {

@@ -1,4 +1,4 @@
-#include "silent_stepper_driver.h"
+#include "simulator/devices/silent_stepper_driver.h"
 
 static const Behaviour silent_stepper("silent_stepper", [](SimulatedDevice &device) {
     equip_silent_stepper(device, "is_enabled");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stepper_motor.h"
+#include "simulator/devices/stepper_motor.h"
 
 // A stepper motor behind a quiet driver, which also tells of its state.
 inline std::shared_ptr<StepperMotor> equip_silent_stepper(SimulatedDevice &device, const std::string &enabled) {

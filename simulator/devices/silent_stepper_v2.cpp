@@ -1,4 +1,4 @@
-#include "silent_stepper_driver.h"
+#include "simulator/devices/silent_stepper_driver.h"
 
 static const Behaviour silent_stepper_v2("silent_stepper_v2", [](SimulatedDevice &device) {
     auto motor = equip_silent_stepper(device, "get_enabled");

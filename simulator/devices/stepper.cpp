@@ -1,4 +1,4 @@
-#include "stepper_motor.h"
+#include "simulator/devices/stepper_motor.h"
 
 static const Behaviour stepper("stepper", [](SimulatedDevice &device) {
     equip_stepper_motor(device, "is_enabled");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drivers.h"
+#include "simulator/devices/drivers.h"
 
 // A stepper motor behind its driver. It speeds up, runs and slows down so that it stops where it is to go.
 class StepperMotor {

@@ -1,3 +1,3 @@
-#include "thermocouple_probe.h"
+#include "simulator/devices/thermocouple_probe.h"
 
 static const Behaviour thermocouple_v2("thermocouple_v2", equip_thermocouple_probe);

@@ -1,4 +1,4 @@
-#include "power_meter.h"
+#include "simulator/devices/power_meter.h"
 
 static const Behaviour voltage_current("voltage_current", [](SimulatedDevice &device) {
     device.set("get_calibration", {1, 1});

@@ -1,7 +1,7 @@
-#include "board.h"
+#include "simulator/oxa/board.h"
 
-#include "computer.h"
 #include "simulator/daemon_behaviour.h"
+#include "simulator/oxa/computer.h"
 
 #include <fstream>
 #include <mutex>

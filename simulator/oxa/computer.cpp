@@ -1,6 +1,6 @@
-#include "computer.h"
+#include "simulator/oxa/computer.h"
 
-#include "extensions.h"
+#include "simulator/oxa/extensions.h"
 #include "simulator/simulator.h"
 
 #include <QDirIterator>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "programs.h"
+#include "simulator/oxa/programs.h"
 
 #include <thread>
 

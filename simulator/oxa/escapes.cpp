@@ -1,4 +1,4 @@
-#include "escapes.h"
+#include "simulator/oxa/escapes.h"
 
 #include <QString>
 #include <QVector>

@@ -1,4 +1,4 @@
-#include "extensions.h"
+#include "simulator/oxa/extensions.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "files.h"
+#include "simulator/oxa/files.h"
 
 namespace simulated_oxa {
 

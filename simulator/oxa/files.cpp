@@ -1,4 +1,4 @@
-#include "files.h"
+#include "simulator/oxa/files.h"
 
 #include <fcntl.h>
 #include <fstream>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "functions.h"
+#include "simulator/oxa/functions.h"
 
 #include <filesystem>
 

@@ -1,4 +1,4 @@
-#include "functions.h"
+#include "simulator/oxa/functions.h"
 
 #include "simulator/daemon_behaviour.h"
 #include "simulator/simulator.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "board.h"
-#include "objects.h"
+#include "simulator/oxa/board.h"
+#include "simulator/oxa/objects.h"
 
 #include <deque>
 

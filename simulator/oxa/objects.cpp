@@ -1,4 +1,4 @@
-#include "objects.h"
+#include "simulator/oxa/objects.h"
 
 namespace simulated_oxa {
 

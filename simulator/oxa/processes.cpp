@@ -1,4 +1,4 @@
-#include "processes.h"
+#include "simulator/oxa/processes.h"
 
 #include <csignal>
 #include <iostream>

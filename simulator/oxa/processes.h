@@ -1,7 +1,7 @@
 #pragma once
 
-#include "files.h"
-#include "sandbox.h"
+#include "simulator/oxa/files.h"
+#include "simulator/oxa/sandbox.h"
 
 namespace simulated_oxa {
 

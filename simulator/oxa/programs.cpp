@@ -1,6 +1,6 @@
-#include "programs.h"
+#include "simulator/oxa/programs.h"
 
-#include "escapes.h"
+#include "simulator/oxa/escapes.h"
 
 #include <QDateTime>
 #include <fstream>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "processes.h"
+#include "simulator/oxa/processes.h"
 
 namespace simulated_oxa {
 

@@ -1,4 +1,4 @@
-#include "sandbox.h"
+#include "simulator/oxa/sandbox.h"
 
 #include "bindings/quorb_oxa.h"
 

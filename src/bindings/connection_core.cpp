@@ -1,6 +1,6 @@
-#include "connection_core.h"
+#include "bindings/connection_core.h"
 
-#include "device_core.h"
+#include "bindings/device_core.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "ip_connection.h"
-#include "link.h"
-#include "packet.h"
+#include "bindings/ip_connection.h"
+#include "bindings/link.h"
+#include "bindings/packet.h"
 
 #include <algorithm>
 #include <chrono>

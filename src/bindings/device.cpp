@@ -1,7 +1,7 @@
-#include "device.h"
+#include "bindings/device.h"
 
-#include "device_core.h"
-#include "uid.h"
+#include "bindings/device_core.h"
+#include "bindings/uid.h"
 
 static constexpr FunctionInfo GET_IDENTITY{
     255, "get_identity", "",

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "callback.h"
-#include "device_class.h"
-#include "error.h"
-#include "payload.h"
+#include "bindings/callback.h"
+#include "bindings/device_class.h"
+#include "bindings/error.h"
+#include "bindings/payload.h"
 
 #include <functional>
 #include <memory>
@@ -91,4 +91,4 @@ private:
     friend class IPConnection;
 };
 
-#include "device_impl.h"
+#include "bindings/device_impl.h"

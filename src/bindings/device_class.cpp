@@ -1,4 +1,4 @@
-#include "device_class.h"
+#include "bindings/device_class.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "connection_core.h"
+#include "bindings/connection_core.h"
 
 #include <climits>
 #include <map>

@@ -1,7 +1,7 @@
 // Template definitions of device.h.
 #pragma once
 
-#include "streaming.h"
+#include "bindings/streaming.h"
 
 template <class... Values>
 void Device::register_callback(Callback<Values...> callback,

@@ -1,8 +1,8 @@
-#include "ip_connection.h"
+#include "bindings/ip_connection.h"
 
-#include "connection_core.h"
-#include "device_core.h"
-#include "uid.h"
+#include "bindings/connection_core.h"
+#include "bindings/device_core.h"
+#include "bindings/uid.h"
 
 #include <QMessageAuthenticationCode>
 #include <QRandomGenerator>

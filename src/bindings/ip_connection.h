@@ -1,7 +1,7 @@
 #pragma once
 
-#include "callback.h"
-#include "device.h"
+#include "bindings/callback.h"
+#include "bindings/device.h"
 
 #include <functional>
 #include <memory>

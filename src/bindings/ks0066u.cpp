@@ -1,4 +1,4 @@
-#include "ks0066u.h"
+#include "bindings/ks0066u.h"
 
 #include <algorithm>
 

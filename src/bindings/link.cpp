@@ -1,7 +1,7 @@
-#include "link.h"
+#include "bindings/link.h"
 
-#include "connection_core.h"
-#include "packet.h"
+#include "bindings/connection_core.h"
+#include "bindings/packet.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tcp_socket.h"
+#include "bindings/tcp_socket.h"
 
 #include <atomic>
 #include <condition_variable>

@@ -1,4 +1,4 @@
-#include "payload.h"
+#include "bindings/payload.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "checked.h"
+#include "bindings/checked.h"
 
 #include <array>
 #include <cstdint>
@@ -91,4 +91,4 @@ concept Record = requires(T record) {
     record.as_tuple();
 };
 
-#include "payload_impl.h"
+#include "bindings/payload_impl.h"

@@ -2,10 +2,10 @@
 // the length of the whole.
 #pragma once
 
-#include "callback.h"
-#include "device_class.h"
-#include "error.h"
-#include "payload.h"
+#include "bindings/callback.h"
+#include "bindings/device_class.h"
+#include "bindings/error.h"
+#include "bindings/payload.h"
 
 #include <functional>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "tcp_socket.h"
+#include "bindings/tcp_socket.h"
 
 #define ASIO_STANDALONE
 #include <asio.hpp>

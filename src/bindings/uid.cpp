@@ -1,6 +1,6 @@
-#include "uid.h"
+#include "bindings/uid.h"
 
-#include "error.h"
+#include "bindings/error.h"
 
 std::string base58encode(uint64_t value) {
     std::string text;

@@ -1,4 +1,4 @@
-#include "calibration_dialog.h"
+#include "plugin_system/calibration_dialog.h"
 
 #include "plugin_system/main_window_services.h"
 #include "widgets/controls.h"

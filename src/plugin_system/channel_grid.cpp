@@ -1,4 +1,4 @@
-#include "channel_grid.h"
+#include "plugin_system/channel_grid.h"
 
 #include <QFrame>
 #include <QLabel>

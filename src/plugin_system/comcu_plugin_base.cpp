@@ -1,4 +1,4 @@
-#include "comcu_plugin_base.h"
+#include "plugin_system/comcu_plugin_base.h"
 
 #include <QApplication>
 #include <QPushButton>

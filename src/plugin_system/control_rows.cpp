@@ -1,4 +1,4 @@
-#include "control_rows.h"
+#include "plugin_system/control_rows.h"
 
 #include "widgets/utilities.h"
 

@@ -1,4 +1,4 @@
-#include "fallback_tabs.h"
+#include "plugin_system/fallback_tabs.h"
 
 #include <QVBoxLayout>
 

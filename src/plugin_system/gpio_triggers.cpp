@@ -1,4 +1,4 @@
-#include "gpio_triggers.h"
+#include "plugin_system/gpio_triggers.h"
 
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"

@@ -1,4 +1,4 @@
-#include "health_metrics.h"
+#include "plugin_system/health_metrics.h"
 
 #include "bindings/coprocessor_device.h"
 #include "bindings/main_board_device.h"

@@ -1,4 +1,4 @@
-#include "main_board_actions.h"
+#include "plugin_system/main_board_actions.h"
 
 #include <QScopedValueRollback>
 

@@ -1,4 +1,4 @@
-#include "main_window_services.h"
+#include "plugin_system/main_window_services.h"
 
 #include <QMessageBox>
 

@@ -1,4 +1,4 @@
-#include "measuring_panel.h"
+#include "plugin_system/measuring_panel.h"
 
 ValuePlot::ValuePlot(const QString &y_title, const std::vector<Curve> &curves, const PlotOptions &options) {
     std::vector<CurveConfig> configs;

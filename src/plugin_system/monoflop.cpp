@@ -1,4 +1,4 @@
-#include "monoflop.h"
+#include "plugin_system/monoflop.h"
 
 #include <algorithm>
 

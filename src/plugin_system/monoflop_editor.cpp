@@ -1,4 +1,4 @@
-#include "monoflop_editor.h"
+#include "plugin_system/monoflop_editor.h"
 
 #include "plugin_system/centered_row.h"
 

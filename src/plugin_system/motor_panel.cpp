@@ -1,4 +1,4 @@
-#include "motor_panel.h"
+#include "plugin_system/motor_panel.h"
 
 MotorPanel::MotorPanel(PluginBase &tab, QWidget *dials)
     : tab(tab),

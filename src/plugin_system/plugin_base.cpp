@@ -1,4 +1,4 @@
-#include "plugin_base.h"
+#include "plugin_system/plugin_base.h"
 
 #include <QActionGroup>
 

@@ -1,4 +1,4 @@
-#include "plugin_manager.h"
+#include "plugin_system/plugin_manager.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "settings.h"
+#include "plugin_system/settings.h"
 
 #include <numeric>
 

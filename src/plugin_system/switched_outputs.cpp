@@ -1,4 +1,4 @@
-#include "switched_outputs.h"
+#include "plugin_system/switched_outputs.h"
 
 #include <QPushButton>
 

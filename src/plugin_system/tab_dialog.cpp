@@ -1,4 +1,4 @@
-#include "tab_dialog.h"
+#include "plugin_system/tab_dialog.h"
 
 #include <QKeyEvent>
 

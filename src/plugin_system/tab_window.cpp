@@ -1,4 +1,4 @@
-#include "tab_window.h"
+#include "plugin_system/tab_window.h"
 
 #include <QCloseEvent>
 #include <QPainter>

@@ -1,4 +1,4 @@
-#include "value_dialog_button.h"
+#include "plugin_system/value_dialog_button.h"
 
 #include <QHBoxLayout>
 #include <QInputDialog>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scripted_peer.h"
+#include "bindings/scripted_peer.h"
 
 #include "bindings/connection_core.h"
 #include "support/errors.h"

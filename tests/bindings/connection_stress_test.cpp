@@ -1,5 +1,5 @@
 // Many threads at once, and objects that die at any moment. The thread sanitizer gets most out of these.
-#include "connection_fixture.h"
+#include "bindings/connection_fixture.h"
 
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_unknown.h"

@@ -1,4 +1,4 @@
-#include "connection_fixture.h"
+#include "bindings/connection_fixture.h"
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_color_v2.h"

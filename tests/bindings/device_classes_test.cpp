@@ -1,4 +1,4 @@
-#include "scripted_peer.h"
+#include "bindings/scripted_peer.h"
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_imu.h"

@@ -1,4 +1,4 @@
-#include "scripted_peer.h"
+#include "bindings/scripted_peer.h"
 
 #define ASIO_STANDALONE
 #include <asio.hpp>

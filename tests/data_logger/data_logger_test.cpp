@@ -6,8 +6,8 @@
 #include "bindings/quorblet_ambient_light.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
+#include "data_logger/support.h"
 #include "simulator/simulator.h"
-#include "support.h"
 
 using testing::Each;
 using testing::ElementsAre;

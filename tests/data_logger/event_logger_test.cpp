@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "support.h"
+#include "data_logger/support.h"
 
 namespace {
 

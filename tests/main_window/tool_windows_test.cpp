@@ -3,7 +3,7 @@
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button_v2.h"
 #include "main_window/developer_window.h"
-#include "window_fixture.h"
+#include "main_window/window_fixture.h"
 
 class ToolWindowsTest : public WindowTest {};
 

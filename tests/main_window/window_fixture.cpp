@@ -1,4 +1,4 @@
-#include "window_fixture.h"
+#include "main_window/window_fixture.h"
 
 #include <QDir>
 #include <QStatusBar>

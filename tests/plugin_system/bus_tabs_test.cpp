@@ -6,7 +6,7 @@
 
 #include "bindings/quorblet_dmx.h"
 #include "plugin_system/plugins/can/frame_history.h"
-#include "tab_cases.h"
+#include "plugin_system/tab_cases.h"
 #include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
 

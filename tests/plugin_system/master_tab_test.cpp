@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "master_tab.h"
+#include "plugin_system/master_tab.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;

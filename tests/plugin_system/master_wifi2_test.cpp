@@ -2,7 +2,7 @@
 
 #include <QGroupBox>
 
-#include "master_tab.h"
+#include "plugin_system/master_tab.h"
 
 using testing::ElementsAreArray;
 using testing::IsEmpty;

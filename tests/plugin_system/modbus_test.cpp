@@ -1,6 +1,6 @@
 #include <QTreeView>
 
-#include "tab_cases.h"
+#include "plugin_system/tab_cases.h"
 
 using testing::ElementsAre;
 

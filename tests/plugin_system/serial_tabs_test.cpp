@@ -1,6 +1,6 @@
 #include <QPlainTextEdit>
 
-#include "tab_cases.h"
+#include "plugin_system/tab_cases.h"
 #include "widgets/hexedit_widget.h"
 #include "widgets/serial_console.h"
 

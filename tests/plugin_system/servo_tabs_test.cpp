@@ -1,4 +1,4 @@
-#include "tab_cases.h"
+#include "plugin_system/tab_cases.h"
 
 #include <QErrorMessage>
 #include <QInputDialog>

@@ -14,7 +14,7 @@
 #include "bindings/quorblet_sound_pressure_level.h"
 #include "bindings/scripted_peer.h"
 #include "bindings/uid.h"
-#include "raw_client.h"
+#include "simulator/raw_client.h"
 #include "support/errors.h"
 
 #include <gmock/gmock.h>

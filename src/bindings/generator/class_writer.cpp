@@ -1,4 +1,4 @@
-#include "class_writer.h"
+#include "bindings/generator/class_writer.h"
 
 #include <map>
 #include <set>

@@ -1,4 +1,4 @@
-#include "description.h"
+#include "bindings/generator/description.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -2,8 +2,8 @@
 //   device_class_generator class <description.json> <header>   also writes the source file beside the header
 //   device_class_generator tables <list of descriptions> <source>
 
-#include "class_writer.h"
-#include "table_writer.h"
+#include "bindings/generator/class_writer.h"
+#include "bindings/generator/table_writer.h"
 
 #include <filesystem>
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "table_writer.h"
+#include "bindings/generator/table_writer.h"
 
 #include <algorithm>
 #include <sstream>

@@ -8,7 +8,7 @@
 
 #include "core/exception_reporter.h"
 #include "core/job.h"
-#include "serial_host.h"
+#include "oxa/console/serial_host.h"
 #include "tests/support/print_qt.h"
 
 using oxa::TerminalWidget;

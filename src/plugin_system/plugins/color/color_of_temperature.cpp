@@ -1,4 +1,4 @@
-#include "color_of_temperature.h"
+#include "plugin_system/plugins/color/color_of_temperature.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "calibration.h"
+#include "plugin_system/plugins/compass/calibration.h"
 
 #include <cmath>
 

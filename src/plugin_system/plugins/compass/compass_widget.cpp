@@ -1,4 +1,4 @@
-#include "compass_widget.h"
+#include "plugin_system/plugins/compass/compass_widget.h"
 
 #include <QPainter>
 

@@ -1,4 +1,4 @@
-#include "dc_drive_panel.h"
+#include "plugin_system/plugins/dc/dc_drive_panel.h"
 
 #include <cstdlib>
 

@@ -1,4 +1,4 @@
-#include "natural_spline.h"
+#include "plugin_system/plugins/distance_ir/natural_spline.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "sample_points.h"
+#include "plugin_system/plugins/distance_ir/sample_points.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -7,7 +7,7 @@
 
 #include "core/numbers.h"
 #include "core/utf8.h"
-#include "natural_spline.h"
+#include "plugin_system/plugins/distance_ir/natural_spline.h"
 
 namespace distance_ir {
 

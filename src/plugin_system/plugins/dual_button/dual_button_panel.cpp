@@ -1,4 +1,4 @@
-#include "dual_button_panel.h"
+#include "plugin_system/plugins/dual_button/dual_button_panel.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>

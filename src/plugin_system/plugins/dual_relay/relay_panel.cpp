@@ -1,4 +1,4 @@
-#include "relay_panel.h"
+#include "plugin_system/plugins/dual_relay/relay_panel.h"
 
 #include <QGridLayout>
 

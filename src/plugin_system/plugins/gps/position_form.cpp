@@ -1,4 +1,4 @@
-#include "position_form.h"
+#include "plugin_system/plugins/gps/position_form.h"
 
 #include <QDesktopServices>
 #include <QPushButton>

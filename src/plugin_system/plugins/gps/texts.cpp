@@ -1,4 +1,4 @@
-#include "texts.h"
+#include "plugin_system/plugins/gps/texts.h"
 
 #include <QDateTime>
 

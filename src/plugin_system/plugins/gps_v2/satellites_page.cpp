@@ -1,4 +1,4 @@
-#include "satellites_page.h"
+#include "plugin_system/plugins/gps_v2/satellites_page.h"
 
 #include <QHeaderView>
 #include <QVBoxLayout>

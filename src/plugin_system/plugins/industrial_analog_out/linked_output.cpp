@@ -1,4 +1,4 @@
-#include "linked_output.h"
+#include "plugin_system/plugins/industrial_analog_out/linked_output.h"
 
 #include <QRadioButton>
 #include <QSignalBlocker>

@@ -1,4 +1,4 @@
-#include "grouped_channels.h"
+#include "plugin_system/plugins/industrial_digital_out_4/grouped_channels.h"
 
 #include <algorithm>
 #include <numeric>

@@ -1,4 +1,4 @@
-#include "four_channels.h"
+#include "plugin_system/plugins/industrial_digital_out_4_v2/four_channels.h"
 
 #include <QGridLayout>
 

@@ -1,4 +1,4 @@
-#include "calibration.h"
+#include "plugin_system/plugins/industrial_dual_analog_in/calibration.h"
 
 #include <cmath>
 

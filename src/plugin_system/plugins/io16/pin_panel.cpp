@@ -1,4 +1,4 @@
-#include "pin_panel.h"
+#include "plugin_system/plugins/io16/pin_panel.h"
 
 #include <algorithm>
 

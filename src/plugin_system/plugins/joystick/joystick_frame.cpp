@@ -1,4 +1,4 @@
-#include "joystick_frame.h"
+#include "plugin_system/plugins/joystick/joystick_frame.h"
 
 #include <QPainter>
 

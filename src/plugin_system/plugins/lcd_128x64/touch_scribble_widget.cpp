@@ -1,4 +1,4 @@
-#include "touch_scribble_widget.h"
+#include "plugin_system/plugins/lcd_128x64/touch_scribble_widget.h"
 
 #include <QPainter>
 

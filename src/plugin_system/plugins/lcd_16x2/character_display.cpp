@@ -1,4 +1,4 @@
-#include "character_display.h"
+#include "plugin_system/plugins/lcd_16x2/character_display.h"
 
 #include "bindings/ks0066u.h"
 #include "plugin_system/filled_row.h"

@@ -1,4 +1,4 @@
-#include "character_editor.h"
+#include "plugin_system/plugins/lcd_16x2/character_editor.h"
 
 #include <QHBoxLayout>
 #include <QLabel>

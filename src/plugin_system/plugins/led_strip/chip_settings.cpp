@@ -1,4 +1,4 @@
-#include "chip_settings.h"
+#include "plugin_system/plugins/led_strip/chip_settings.h"
 
 #include <QScopedValueRollback>
 #include <QSignalBlocker>

@@ -1,4 +1,4 @@
-#include "frame_animator.h"
+#include "plugin_system/plugins/led_strip/frame_animator.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "strip_panel.h"
+#include "plugin_system/plugins/led_strip/strip_panel.h"
 
 #include "plugin_system/centered_row.h"
 

@@ -1,4 +1,4 @@
-#include "reflectivity_frame.h"
+#include "plugin_system/plugins/line/reflectivity_frame.h"
 
 #include <QPainter>
 

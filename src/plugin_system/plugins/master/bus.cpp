@@ -1,4 +1,4 @@
-#include "bus.h"
+#include "plugin_system/plugins/master/bus.h"
 
 #include "bindings/ip_connection.h"
 #include "core/numbers.h"

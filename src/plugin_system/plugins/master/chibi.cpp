@@ -1,4 +1,4 @@
-#include "chibi.h"
+#include "plugin_system/plugins/master/chibi.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "ethernet.h"
+#include "plugin_system/plugins/master/ethernet.h"
 
 #include <stdexcept>
 

@@ -1,4 +1,4 @@
-#include "extension_type.h"
+#include "plugin_system/plugins/master/extension_type.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>

@@ -1,4 +1,4 @@
-#include "new_secret_edit.h"
+#include "plugin_system/plugins/master/new_secret_edit.h"
 
 #include <QHBoxLayout>
 

@@ -1,4 +1,4 @@
-#include "port_edit.h"
+#include "plugin_system/plugins/master/port_edit.h"
 
 #include <QSignalBlocker>
 

@@ -1,4 +1,4 @@
-#include "rs485.h"
+#include "plugin_system/plugins/master/rs485.h"
 
 #include <QLabel>
 

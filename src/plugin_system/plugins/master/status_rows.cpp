@@ -1,4 +1,4 @@
-#include "status_rows.h"
+#include "plugin_system/plugins/master/status_rows.h"
 
 #include <QDialog>
 #include <QLabel>

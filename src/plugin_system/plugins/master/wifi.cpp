@@ -1,4 +1,4 @@
-#include "wifi.h"
+#include "plugin_system/plugins/master/wifi.h"
 
 #include <algorithm>
 #include <stdexcept>

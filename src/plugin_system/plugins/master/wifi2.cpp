@@ -1,4 +1,4 @@
-#include "wifi2.h"
+#include "plugin_system/plugins/master/wifi2.h"
 
 #include <stdexcept>
 

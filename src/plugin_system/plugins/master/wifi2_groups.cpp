@@ -1,4 +1,4 @@
-#include "wifi2_groups.h"
+#include "plugin_system/plugins/master/wifi2_groups.h"
 
 #include <stdexcept>
 

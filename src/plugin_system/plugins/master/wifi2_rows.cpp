@@ -1,4 +1,4 @@
-#include "wifi2_rows.h"
+#include "plugin_system/plugins/master/wifi2_rows.h"
 
 #include "core/latin1.h"
 #include "plugin_system/plugins/master/new_secret_edit.h"

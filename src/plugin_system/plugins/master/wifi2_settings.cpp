@@ -1,4 +1,4 @@
-#include "wifi2_settings.h"
+#include "plugin_system/plugins/master/wifi2_settings.h"
 
 #include <algorithm>
 #include <functional>

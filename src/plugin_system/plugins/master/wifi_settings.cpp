@@ -1,4 +1,4 @@
-#include "wifi_settings.h"
+#include "plugin_system/plugins/master/wifi_settings.h"
 
 #include <algorithm>
 #include <chrono>

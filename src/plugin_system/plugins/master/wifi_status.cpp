@@ -1,4 +1,4 @@
-#include "wifi_status.h"
+#include "plugin_system/plugins/master/wifi_status.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "multi_touch_panel.h"
+#include "plugin_system/plugins/multi_touch/multi_touch_panel.h"
 
 #include "widgets/utilities.h"
 

@@ -1,4 +1,4 @@
-#include "pixel_display.h"
+#include "plugin_system/plugins/oled_128x64/pixel_display.h"
 
 #include "core/latin1.h"
 #include "widgets/latin1_edit.h"

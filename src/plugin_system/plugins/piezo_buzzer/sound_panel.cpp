@@ -1,4 +1,4 @@
-#include "sound_panel.h"
+#include "plugin_system/plugins/piezo_buzzer/sound_panel.h"
 
 #include <QLineEdit>
 #include <QRegularExpressionValidator>

@@ -1,4 +1,4 @@
-#include "alarm_group.h"
+#include "plugin_system/plugins/real_time_clock/alarm_group.h"
 
 #include <climits>
 

@@ -1,4 +1,4 @@
-#include "date_time.h"
+#include "plugin_system/plugins/real_time_clock/date_time.h"
 
 #include <QDateTime>
 #include <QLabel>

@@ -1,4 +1,4 @@
-#include "date_time_group.h"
+#include "plugin_system/plugins/real_time_clock/date_time_group.h"
 
 #include <QHBoxLayout>
 

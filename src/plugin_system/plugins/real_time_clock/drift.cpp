@@ -1,4 +1,4 @@
-#include "drift.h"
+#include "plugin_system/plugins/real_time_clock/drift.h"
 
 #include <chrono>
 #include <cmath>

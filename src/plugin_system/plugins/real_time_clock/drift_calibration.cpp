@@ -1,4 +1,4 @@
-#include "drift_calibration.h"
+#include "plugin_system/plugins/real_time_clock/drift_calibration.h"
 
 #include <cmath>
 

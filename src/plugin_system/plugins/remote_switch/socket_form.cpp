@@ -1,4 +1,4 @@
-#include "socket_form.h"
+#include "plugin_system/plugins/remote_switch/socket_form.h"
 
 #include <QHBoxLayout>
 

@@ -1,4 +1,4 @@
-#include "rgb_led_panel.h"
+#include "plugin_system/plugins/rgb_led/rgb_led_panel.h"
 
 #include <QScopedValueRollback>
 

@@ -1,4 +1,4 @@
-#include "color_button.h"
+#include "plugin_system/plugins/rgb_led_matrix/color_button.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "segment_panel.h"
+#include "plugin_system/plugins/segment_display_4x7/segment_panel.h"
 
 namespace segment_display {
 

@@ -1,4 +1,4 @@
-#include "color_bar.h"
+#include "plugin_system/plugins/servo/color_bar.h"
 
 #include <algorithm>
 

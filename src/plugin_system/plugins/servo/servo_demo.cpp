@@ -1,4 +1,4 @@
-#include "servo_demo.h"
+#include "plugin_system/plugins/servo/servo_demo.h"
 
 #include "core/job.h"
 

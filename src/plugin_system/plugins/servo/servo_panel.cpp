@@ -1,4 +1,4 @@
-#include "servo_panel.h"
+#include "plugin_system/plugins/servo/servo_panel.h"
 
 #include <QSignalBlocker>
 

@@ -1,4 +1,4 @@
-#include "servo_status_grid.h"
+#include "plugin_system/plugins/servo/servo_status_grid.h"
 
 #include "widgets/controls.h"
 

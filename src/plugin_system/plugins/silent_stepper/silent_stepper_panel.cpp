@@ -1,4 +1,4 @@
-#include "silent_stepper_panel.h"
+#include "plugin_system/plugins/silent_stepper/silent_stepper_panel.h"
 
 #include <QGridLayout>
 

@@ -1,4 +1,4 @@
-#include "stepper_drive_panel.h"
+#include "plugin_system/plugins/stepper/stepper_drive_panel.h"
 
 #include <climits>
 

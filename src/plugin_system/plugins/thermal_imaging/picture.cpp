@@ -1,4 +1,4 @@
-#include "picture.h"
+#include "plugin_system/plugins/thermal_imaging/picture.h"
 
 #include <algorithm>
 #include <cmath>

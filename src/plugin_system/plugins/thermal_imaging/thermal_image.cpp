@@ -1,4 +1,4 @@
-#include "thermal_image.h"
+#include "plugin_system/plugins/thermal_imaging/thermal_image.h"
 
 #include <algorithm>
 
