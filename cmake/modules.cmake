@@ -1,8 +1,11 @@
-# quorbv_module(name [OBJECT] [QT | WIDGETS] LIBS ...): a library made of every source file of this folder.
-# A new file is found by itself. QT and WIDGETS run moc and precompile Qt's headers, without or with its widgets.
+# quorbv_module(name [OBJECT] [QT | WIDGETS] [FOLDERS ...] LIBS ...): a library made of every source file of this folder
+# and of those FOLDERS in it. A new file is found by itself. QT and WIDGETS run moc and precompile Qt's headers, without
+# or with its widgets.
 function(quorbv_module name)
-    cmake_parse_arguments(ARG "OBJECT;QT;WIDGETS" "" "LIBS" ${ARGN})
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    cmake_parse_arguments(ARG "OBJECT;QT;WIDGETS" "" "FOLDERS;LIBS" ${ARGN})
+    list(TRANSFORM ARG_FOLDERS APPEND /)
+    list(TRANSFORM ARG_FOLDERS REPLACE "(.+)" "\\1*.cpp;\\1*.h" OUTPUT_VARIABLE patterns)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h ${patterns})
     if(ARG_OBJECT)
         add_library(${name} OBJECT ${sources})
     else()

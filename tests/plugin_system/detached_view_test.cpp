@@ -1,4 +1,4 @@
-#include "plugin_system/detached_view.h"
+#include "plugin_system/parts/detached_view.h"
 
 #include <gmock/gmock.h>
 

@@ -4,8 +4,8 @@
 #include <QSpinBox>
 
 #include "bindings/quorblet_hall_effect.h"
-#include "plugin_system/measuring_panel.h"
-#include "plugin_system/tab_dialog.h"
+#include "plugin_system/parts/measuring_panel.h"
+#include "plugin_system/parts/tab_dialog.h"
 #include "support/tab_bench.h"
 
 using testing::ElementsAre;

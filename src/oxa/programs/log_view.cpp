@@ -15,7 +15,7 @@
 #include "oxa/programs/output_log.h"
 #include "oxa/programs/page_form.h"
 #include "oxa/programs/program_texts.h"
-#include "plugin_system/save_text.h"
+#include "plugin_system/parts/save_text.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "widgets/fixed_size_label.h"
 
 // How far the axis is lifted out of the plane of the other two, in whole degrees. Without any acceleration there is no

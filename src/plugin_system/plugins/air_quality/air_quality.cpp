@@ -1,5 +1,5 @@
 #include "bindings/quorblet_air_quality.h"
-#include "plugin_system/quantities.h"
+#include "plugin_system/parts/quantities.h"
 #include "widgets/fixed_size_label.h"
 
 namespace air_quality {

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_ambient_light.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/ambient_light/brightness_swatch.h"
 
 namespace ambient_light {

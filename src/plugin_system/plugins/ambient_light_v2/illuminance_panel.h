@@ -2,7 +2,7 @@
 
 #include <QStackedWidget>
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/ambient_light/brightness_swatch.h"
 #include "widgets/utilities.h"
 

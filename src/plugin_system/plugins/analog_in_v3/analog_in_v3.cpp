@@ -1,6 +1,6 @@
 #include "bindings/quorblet_analog_in_v3.h"
-#include "plugin_system/calibration_dialog.h"
-#include "plugin_system/quantities.h"
+#include "plugin_system/parts/calibration_dialog.h"
+#include "plugin_system/parts/quantities.h"
 
 namespace analog_in_v3 {
 

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_analog_out.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 
 namespace analog_out {
 

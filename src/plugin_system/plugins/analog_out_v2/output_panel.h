@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 
 // An output voltage to set and the voltage that supplies it. Their texts and units differ between the generations.

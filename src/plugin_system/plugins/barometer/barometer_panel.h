@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 // "123.45 m (405.02 ft)" for 2 decimals.
 inline ValueFormatter altitude_text(int decimals) {

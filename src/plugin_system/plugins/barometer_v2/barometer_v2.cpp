@@ -1,5 +1,5 @@
 #include "bindings/quorblet_barometer_v2.h"
-#include "plugin_system/calibration_dialog.h"
+#include "plugin_system/parts/calibration_dialog.h"
 #include "plugin_system/plugins/barometer/barometer_panel.h"
 #include "widgets/fixed_size_label.h"
 

@@ -7,7 +7,7 @@
 
 #include "core/resources.h"
 #include "plugin_system/main_window_services.h"
-#include "plugin_system/save_text.h"
+#include "plugin_system/parts/save_text.h"
 #include "widgets/digit_validators.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/follow_end.h"

@@ -3,9 +3,9 @@
 #include <QLineEdit>
 #include <QTabWidget>
 
-#include "plugin_system/callback_switch.h"
-#include "plugin_system/control_rows.h"
-#include "plugin_system/form_place.h"
+#include "plugin_system/parts/callback_switch.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/form_place.h"
 #include "plugin_system/plugins/can/frame_history.h"
 #include "widgets/spin_boxes.h"
 

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_co2.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 namespace co2 {
 

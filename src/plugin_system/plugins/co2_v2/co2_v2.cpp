@@ -1,5 +1,5 @@
 #include "bindings/quorblet_co2_v2.h"
-#include "plugin_system/quantities.h"
+#include "plugin_system/parts/quantities.h"
 
 namespace co2_v2 {
 

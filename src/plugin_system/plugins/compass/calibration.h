@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "bindings/quorblet_compass.h"
-#include "plugin_system/calibration_dialog.h"
+#include "plugin_system/parts/calibration_dialog.h"
 
 namespace compass {
 

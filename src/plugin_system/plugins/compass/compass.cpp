@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/compass/calibration.h"
 #include "plugin_system/plugins/compass/compass_widget.h"
 #include "widgets/fixed_size_label.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 // The same sensor for 12.5 A and for 25 A.
 template <class Dev> void build_current(MeasuringPanel &panel, const Dev &device) {

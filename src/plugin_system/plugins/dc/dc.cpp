@@ -1,7 +1,7 @@
 #include "bindings/quorb_dc.h"
-#include "plugin_system/main_board_actions.h"
+#include "plugin_system/parts/main_board_actions.h"
+#include "plugin_system/parts/value_dialog_button.h"
 #include "plugin_system/plugins/dc/dc_drive_panel.h"
-#include "plugin_system/value_dialog_button.h"
 
 namespace dc {
 

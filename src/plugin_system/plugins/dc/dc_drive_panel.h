@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/motor_panel.h"
+#include "plugin_system/parts/motor_panel.h"
 
 // What differs between drivers for DC motors, beside their functions.
 struct DcDriver {

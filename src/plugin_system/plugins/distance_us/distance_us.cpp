@@ -1,5 +1,5 @@
 #include "bindings/quorblet_distance_us.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 namespace distance_us {
 

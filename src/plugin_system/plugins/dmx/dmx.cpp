@@ -1,9 +1,9 @@
 #include "bindings/quorblet_dmx.h"
-#include "plugin_system/bus_leds.h"
 #include "plugin_system/device_tab.h"
+#include "plugin_system/parts/bus_leds.h"
+#include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/dmx/channel_table.h"
 #include "plugin_system/plugins/dmx/overview.h"
-#include "plugin_system/settings.h"
 
 namespace dmx {
 

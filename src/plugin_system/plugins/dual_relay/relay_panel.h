@@ -1,7 +1,7 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
-#include "plugin_system/switched_outputs.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/switched_outputs.h"
 
 struct Relay {
     SwitchedOutputs::Channel channel;

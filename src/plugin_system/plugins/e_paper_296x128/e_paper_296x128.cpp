@@ -5,7 +5,7 @@
 
 #include "bindings/quorblet_e_paper_296x128.h"
 #include "core/latin1.h"
-#include "plugin_system/filled_row.h"
+#include "plugin_system/parts/filled_row.h"
 #include "widgets/latin1_edit.h"
 #include "widgets/pixels.h"
 #include "widgets/scribble_widget.h"

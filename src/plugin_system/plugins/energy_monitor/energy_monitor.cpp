@@ -1,7 +1,7 @@
 #include <QGridLayout>
 
 #include "bindings/quorblet_energy_monitor.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/plot_widget.h"
 

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_hall_effect_v2.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "widgets/fixed_size_label.h"
 
 namespace hall_effect_v2 {

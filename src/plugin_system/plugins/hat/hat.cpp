@@ -4,7 +4,7 @@
 
 #include "core/numbers.h"
 #include "plugin_system/device_tab.h"
-#include "plugin_system/form_place.h"
+#include "plugin_system/parts/form_place.h"
 #include "plugin_system/plugins/hat/port_buttons.h"
 #include "widgets/controls.h"
 

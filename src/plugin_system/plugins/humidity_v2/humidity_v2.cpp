@@ -1,6 +1,6 @@
 #include "bindings/quorblet_humidity_v2.h"
+#include "plugin_system/parts/quantities.h"
 #include "plugin_system/plugins/temperature_v2/heater.h"
-#include "plugin_system/quantities.h"
 
 namespace humidity_v2 {
 

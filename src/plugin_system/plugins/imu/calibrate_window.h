@@ -5,7 +5,7 @@
 
 #include "bindings/quorb_imu.h"
 #include "core/imu_calibration_text.h"
-#include "plugin_system/tab_dialog.h"
+#include "plugin_system/parts/tab_dialog.h"
 
 namespace imu {
 

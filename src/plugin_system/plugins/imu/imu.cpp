@@ -8,11 +8,11 @@
 
 #include "core/numbers.h"
 #include "plugin_system/device_tab.h"
-#include "plugin_system/main_board_actions.h"
+#include "plugin_system/parts/main_board_actions.h"
+#include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/imu/calibrate_window.h"
 #include "plugin_system/plugins/imu/orientation_view.h"
 #include "plugin_system/plugins/imu/value_label.h"
-#include "plugin_system/settings.h"
 #include "widgets/controls.h"
 #include "widgets/plot_widget.h"
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
+#include "plugin_system/parts/tab_dialog.h"
 #include "plugin_system/plugins/imu_v2/fusion_panel.h"
-#include "plugin_system/tab_dialog.h"
 
 class ColorFrame;
 

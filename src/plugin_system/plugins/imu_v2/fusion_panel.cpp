@@ -8,7 +8,7 @@
 
 #include "bindings/ip_connection.h"
 #include "core/numbers.h"
-#include "plugin_system/detached_view.h"
+#include "plugin_system/parts/detached_view.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/plugins/imu/orientation_view.h"
 #include "plugin_system/plugins/imu/value_label.h"

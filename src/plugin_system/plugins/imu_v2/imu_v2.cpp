@@ -3,9 +3,9 @@
 #include <QHBoxLayout>
 
 #include "plugin_system/device_tab.h"
-#include "plugin_system/main_board_actions.h"
+#include "plugin_system/parts/main_board_actions.h"
+#include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/imu_v2/fusion_panel.h"
-#include "plugin_system/settings.h"
 
 namespace imu_v2 {
 

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_industrial_analog_out.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/industrial_analog_out/linked_output.h"
 
 namespace industrial_analog_out {

@@ -3,7 +3,7 @@
 #include <QButtonGroup>
 #include <QFormLayout>
 
-#include "plugin_system/settings.h"
+#include "plugin_system/parts/settings.h"
 
 struct OutputRange {
     QString text;

@@ -1,7 +1,7 @@
 #include <QSignalBlocker>
 
 #include "bindings/quorblet_industrial_analog_out_v2.h"
-#include "plugin_system/channel_led.h"
+#include "plugin_system/parts/channel_led.h"
 #include "plugin_system/plugins/industrial_analog_out/linked_output.h"
 
 namespace industrial_analog_out_v2 {

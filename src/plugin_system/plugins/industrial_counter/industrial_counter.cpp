@@ -1,5 +1,5 @@
 #include "bindings/quorblet_industrial_counter.h"
-#include "plugin_system/channel_led.h"
+#include "plugin_system/parts/channel_led.h"
 #include "widgets/fixed_size_label.h"
 
 namespace industrial_counter {

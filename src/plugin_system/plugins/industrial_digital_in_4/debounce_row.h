@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "plugin_system/centered_row.h"
+#include "plugin_system/parts/centered_row.h"
 
 // How long an input must keep its level before the device tells of a change.
 template <class Dev>

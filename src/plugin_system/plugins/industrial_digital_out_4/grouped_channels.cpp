@@ -5,7 +5,7 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/monoflop_editor.h"
+#include "plugin_system/parts/monoflop_editor.h"
 
 namespace {
 

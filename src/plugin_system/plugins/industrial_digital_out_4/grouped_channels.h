@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "core/bits.h"
-#include "plugin_system/control_rows.h"
-#include "plugin_system/switched_outputs.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/switched_outputs.h"
 
 // Up to four modules on one main board can be joined into a device with sixteen channels. Each of the group's slots
 // holds the port of a module, or 'n', and has four of the channels. Without a group the module has its own four.

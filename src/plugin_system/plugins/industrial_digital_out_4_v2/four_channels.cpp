@@ -2,7 +2,7 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/monoflop_editor.h"
+#include "plugin_system/parts/monoflop_editor.h"
 
 FourChannels::FourChannels(ControlRows &panel, const QString &value_title) : grid_(new QGridLayout) {
     auto *table = new QWidget;

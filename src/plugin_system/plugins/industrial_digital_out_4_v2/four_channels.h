@@ -1,8 +1,8 @@
 #pragma once
 
-#include "plugin_system/channel_led.h"
-#include "plugin_system/control_rows.h"
-#include "plugin_system/switched_outputs.h"
+#include "plugin_system/parts/channel_led.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/switched_outputs.h"
 
 // A table of a device's four channels, each with a picture, a value and the setting of its LED.
 class FourChannels {

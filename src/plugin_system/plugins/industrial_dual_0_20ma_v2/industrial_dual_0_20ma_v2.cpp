@@ -1,5 +1,5 @@
 #include "bindings/quorblet_industrial_dual_0_20ma_v2.h"
-#include "plugin_system/channel_led.h"
+#include "plugin_system/parts/channel_led.h"
 #include "plugin_system/plugins/industrial_dual_0_20ma/current_loops_panel.h"
 
 namespace industrial_dual_0_20ma_v2 {

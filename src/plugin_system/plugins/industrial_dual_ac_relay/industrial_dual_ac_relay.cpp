@@ -1,5 +1,5 @@
 #include "bindings/quorblet_industrial_dual_ac_relay.h"
-#include "plugin_system/channel_led.h"
+#include "plugin_system/parts/channel_led.h"
 #include "plugin_system/plugins/dual_relay/relay_panel.h"
 
 namespace industrial_dual_ac_relay {

@@ -3,8 +3,8 @@
 #include <array>
 #include <optional>
 
-#include "plugin_system/access.h"
-#include "plugin_system/calibration_dialog.h"
+#include "plugin_system/parts/access.h"
+#include "plugin_system/parts/calibration_dialog.h"
 
 using Pair = std::array<int32_t, 2>; // a value for each channel
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/industrial_dual_analog_in/calibration.h"
 
 constexpr double MILLIVOLTS_PER_COUNT = 244.0 / 44983;

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_industrial_dual_analog_in_v2.h"
-#include "plugin_system/channel_led.h"
+#include "plugin_system/parts/channel_led.h"
 #include "plugin_system/plugins/industrial_dual_analog_in/dual_analog_in_panel.h"
 
 namespace industrial_dual_analog_in_v2 {

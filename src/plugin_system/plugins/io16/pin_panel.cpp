@@ -4,7 +4,7 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/centered_row.h"
+#include "plugin_system/parts/centered_row.h"
 
 PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     : QObject(&panel.tab),

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "plugin_system/control_rows.h"
-#include "plugin_system/monoflop_editor.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/monoflop_editor.h"
 #include "widgets/fixed_size_label.h"
 
 // A device whose pins are inputs or outputs. Its calls run in the background.

@@ -1,8 +1,8 @@
 #include "bindings/device_class.h"
 #include "bindings/quorblet_isolator.h"
 #include "core/inventory.h"
-#include "plugin_system/control_rows.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/value_row.h"
 

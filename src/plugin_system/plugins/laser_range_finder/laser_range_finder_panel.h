@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 // How a sensor that measures distance and velocity at once goes about it, as the controls show it. The device has 0 for
 // what it chooses itself.

@@ -1,7 +1,7 @@
 #include "plugin_system/plugins/lcd_16x2/character_display.h"
 
 #include "bindings/ks0066u.h"
-#include "plugin_system/filled_row.h"
+#include "plugin_system/parts/filled_row.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/number_choice.h"
 #include "widgets/utilities.h"

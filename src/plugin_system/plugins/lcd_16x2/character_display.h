@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/lcd_16x2/character_editor.h"
 
 namespace character_display {

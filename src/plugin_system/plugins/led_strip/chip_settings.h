@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/settings.h"
+#include "plugin_system/parts/settings.h"
 
 namespace led_strip {
 

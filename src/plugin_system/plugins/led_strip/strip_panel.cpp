@@ -1,6 +1,6 @@
 #include "plugin_system/plugins/led_strip/strip_panel.h"
 
-#include "plugin_system/centered_row.h"
+#include "plugin_system/parts/centered_row.h"
 
 namespace led_strip {
 

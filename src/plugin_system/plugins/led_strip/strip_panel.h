@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/led_strip/chip_settings.h"
 #include "plugin_system/plugins/led_strip/frame_animator.h"
 #include "widgets/fixed_size_label.h"

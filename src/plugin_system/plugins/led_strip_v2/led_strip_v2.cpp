@@ -1,6 +1,6 @@
 #include "bindings/quorblet_led_strip_v2.h"
 
-#include "plugin_system/callback_switch.h"
+#include "plugin_system/parts/callback_switch.h"
 #include "plugin_system/plugins/led_strip/strip_panel.h"
 
 namespace led_strip_v2 {

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_line.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/line/reflectivity_frame.h"
 
 namespace line {

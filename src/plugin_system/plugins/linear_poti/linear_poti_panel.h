@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/operator_input.h"
+#include "plugin_system/parts/operator_input.h"
 
 namespace linear_poti {
 

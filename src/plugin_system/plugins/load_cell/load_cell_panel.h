@@ -1,7 +1,7 @@
 #pragma once
 
-#include "plugin_system/calibration_dialog.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/calibration_dialog.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 inline QString format_weight(PlotValue grams) {
     return std::abs(grams) < 1000 ? grams.text() + " g" : fixed(grams / 1000, 3) + " kg";

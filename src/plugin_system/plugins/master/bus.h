@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bindings/quorb_master.h"
-#include "plugin_system/bus_fields.h"
+#include "plugin_system/parts/bus_fields.h"
 
 class PluginBase;
 

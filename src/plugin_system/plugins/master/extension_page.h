@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bindings/quorb_master.h"
-#include "plugin_system/settings_form.h"
+#include "plugin_system/plugins/master/settings_form.h"
 
 namespace master {
 

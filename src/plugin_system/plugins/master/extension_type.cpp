@@ -3,7 +3,7 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 
-#include "plugin_system/save_and_tell.h"
+#include "plugin_system/parts/save_and_tell.h"
 #include "widgets/controls.h"
 
 namespace master {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bindings/quorb_master.h"
-#include "plugin_system/tab_dialog.h"
+#include "plugin_system/parts/tab_dialog.h"
 
 class QComboBox;
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "bindings/error.h"
-#include "plugin_system/access.h"
+#include "plugin_system/parts/access.h"
 
 namespace master {
 

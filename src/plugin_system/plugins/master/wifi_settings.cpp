@@ -4,7 +4,7 @@
 #include <chrono>
 #include <thread>
 
-#include "plugin_system/access.h"
+#include "plugin_system/parts/access.h"
 
 namespace master {
 

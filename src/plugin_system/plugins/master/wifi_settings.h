@@ -8,7 +8,7 @@
 
 #include "bindings/quorb_master.h"
 #include "core/version.h"
-#include "plugin_system/save_and_tell.h"
+#include "plugin_system/parts/save_and_tell.h"
 
 namespace master {
 

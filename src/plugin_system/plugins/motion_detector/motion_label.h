@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 
 // Tells whether something moves, also while another tab is shown.
 template <class Dev> void add_motion_label(ControlRows &panel, const Dev &device) {

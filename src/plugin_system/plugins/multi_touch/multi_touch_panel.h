@@ -4,7 +4,7 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 
 namespace multi_touch {
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/pixels.h"
 #include "widgets/scribble_widget.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/confirmed_setter.h"
+#include "plugin_system/parts/confirmed_setter.h"
 #include "plugin_system/plugins/oled_128x64/pixel_display.h"
 
 namespace oled {

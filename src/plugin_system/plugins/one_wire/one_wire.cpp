@@ -4,7 +4,7 @@
 
 #include "bindings/quorblet_one_wire.h"
 #include "core/numbers.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/spin_boxes.h"
 #include "widgets/utilities.h"
 

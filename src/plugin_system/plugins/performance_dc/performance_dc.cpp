@@ -1,5 +1,5 @@
 #include "bindings/quorblet_performance_dc.h"
-#include "plugin_system/gpio_triggers.h"
+#include "plugin_system/parts/gpio_triggers.h"
 #include "plugin_system/plugins/dc/dc_drive_panel.h"
 
 namespace performance_dc {

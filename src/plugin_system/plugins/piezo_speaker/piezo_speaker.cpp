@@ -1,5 +1,5 @@
 #include "bindings/quorblet_piezo_speaker.h"
-#include "plugin_system/centered_row.h"
+#include "plugin_system/parts/centered_row.h"
 #include "plugin_system/plugins/piezo_buzzer/sound_panel.h"
 
 #include <climits>

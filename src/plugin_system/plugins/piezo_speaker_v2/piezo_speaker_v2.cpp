@@ -1,5 +1,5 @@
 #include "bindings/quorblet_piezo_speaker_v2.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/utilities.h"
 
 namespace piezo_speaker_v2 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/quantities.h"
+#include "plugin_system/parts/quantities.h"
 #include "widgets/fixed_size_label.h"
 
 // Reads a platinum resistance thermometer.

@@ -3,8 +3,8 @@
 #include <QGroupBox>
 #include <QListWidget>
 
+#include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/real_time_clock/date_time.h"
-#include "plugin_system/settings.h"
 
 namespace real_time_clock {
 

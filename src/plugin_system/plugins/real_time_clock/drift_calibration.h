@@ -7,8 +7,8 @@
 #include <QLabel>
 #include <QSpinBox>
 
-#include "plugin_system/access.h"
-#include "plugin_system/calibration_dialog.h"
+#include "plugin_system/parts/access.h"
+#include "plugin_system/parts/calibration_dialog.h"
 #include "plugin_system/plugins/real_time_clock/drift.h"
 
 namespace real_time_clock {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/real_time_clock/alarm_group.h"
 #include "plugin_system/plugins/real_time_clock/date_time_group.h"
 #include "plugin_system/plugins/real_time_clock/drift_calibration.h"

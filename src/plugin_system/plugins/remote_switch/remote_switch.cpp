@@ -1,5 +1,5 @@
 #include "bindings/quorblet_remote_switch.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/remote_switch/socket_form.h"
 
 namespace remote_switch {

@@ -2,8 +2,8 @@
 
 #include <QFormLayout>
 
-#include "plugin_system/confirmed_setter.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/confirmed_setter.h"
+#include "plugin_system/parts/control_rows.h"
 
 namespace rgb_led {
 

@@ -1,6 +1,6 @@
 #include "bindings/quorblet_rgb_led_matrix.h"
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "plugin_system/plugins/led_strip/frame_animator.h"
 #include "plugin_system/plugins/rgb_led_matrix/color_button.h"
 #include "widgets/fixed_size_label.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bindings/quorblet_rs232_v2.h"
-#include "plugin_system/control_rows.h"
-#include "plugin_system/serial_line.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/serial_line.h"
 
 // A console, and below it rows for the configuration of the line and its errors, as both generations show them.
 class RS232Panel : public ControlRows {

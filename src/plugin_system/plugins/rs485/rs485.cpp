@@ -1,10 +1,10 @@
 #include "bindings/quorblet_rs485.h"
-#include "plugin_system/bus_leds.h"
-#include "plugin_system/control_rows.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/parts/bus_leds.h"
+#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/serial_line.h"
 #include "plugin_system/plugins/rs485/modbus_master.h"
 #include "plugin_system/plugins/rs485/modbus_slave.h"
-#include "plugin_system/serial_line.h"
 
 namespace rs485 {
 

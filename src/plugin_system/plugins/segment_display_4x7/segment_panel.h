@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/color_button.h"
 
 namespace segment_display {

@@ -1,9 +1,9 @@
 #include "bindings/quorb_servo.h"
 
-#include "plugin_system/main_board_actions.h"
+#include "plugin_system/parts/main_board_actions.h"
+#include "plugin_system/parts/value_dialog_button.h"
 #include "plugin_system/plugins/servo/servo_demo.h"
 #include "plugin_system/plugins/servo/servo_panel.h"
-#include "plugin_system/value_dialog_button.h"
 
 namespace servo {
 

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "plugin_system/motor_panel.h"
+#include "plugin_system/parts/motor_panel.h"
 #include "plugin_system/plugins/servo/servo_status_grid.h"
 
 namespace servo {

@@ -1,5 +1,5 @@
 #include "bindings/quorb_silent_stepper.h"
-#include "plugin_system/main_board_actions.h"
+#include "plugin_system/parts/main_board_actions.h"
 #include "plugin_system/plugins/silent_stepper/silent_stepper_panel.h"
 
 namespace silent_stepper {

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_silent_stepper_v2.h"
-#include "plugin_system/gpio_triggers.h"
+#include "plugin_system/parts/gpio_triggers.h"
 #include "plugin_system/plugins/silent_stepper/silent_stepper_panel.h"
 
 namespace silent_stepper_v2 {

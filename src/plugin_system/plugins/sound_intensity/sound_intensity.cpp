@@ -1,5 +1,5 @@
 #include "bindings/quorblet_sound_intensity.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "widgets/level_bar.h"
 
 namespace sound_intensity {

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "bindings/quorblet_sound_pressure_level.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/level_bar.h"
 #include "widgets/plot_widget.h"

@@ -2,8 +2,8 @@
 
 #include <QMessageBox>
 
-#include "plugin_system/main_board_actions.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/parts/main_board_actions.h"
 #include "plugin_system/plugins/stepper/stepper_drive_panel.h"
 
 namespace stepper {

@@ -2,8 +2,8 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/motor_panel.h"
-#include "plugin_system/value_dialog_button.h"
+#include "plugin_system/parts/motor_panel.h"
+#include "plugin_system/parts/value_dialog_button.h"
 
 // What differs between drivers for stepper motors, beside their functions.
 struct StepperDriver {

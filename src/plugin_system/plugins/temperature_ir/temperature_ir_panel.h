@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 template <class Dev> void build_temperature_ir(MeasuringPanel &panel, const Dev &device) {
     auto *plot = panel.add_plot(

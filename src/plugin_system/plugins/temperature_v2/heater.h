@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 // The heater with which a climate sensor can be tested.
 template <class Dev> void add_heater(MeasuringPanel &panel, const Dev &device) {

@@ -9,9 +9,9 @@
 #include <QVBoxLayout>
 
 #include "bindings/quorblet_thermal_imaging.h"
-#include "plugin_system/detached_view.h"
 #include "plugin_system/device_tab.h"
-#include "plugin_system/form_place.h"
+#include "plugin_system/parts/detached_view.h"
+#include "plugin_system/parts/form_place.h"
 #include "plugin_system/plugins/thermal_imaging/thermal_image.h"
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"

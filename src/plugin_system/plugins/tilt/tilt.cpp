@@ -1,7 +1,7 @@
 #include <array>
 
 #include "bindings/quorblet_tilt.h"
-#include "plugin_system/control_rows.h"
+#include "plugin_system/parts/control_rows.h"
 #include "widgets/utilities.h"
 
 namespace tilt {

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_uv_light_v2.h"
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 #include "widgets/index_label.h"
 
 namespace uv_light_v2 {

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_voltage.h"
-#include "plugin_system/quantities.h"
+#include "plugin_system/parts/quantities.h"
 
 namespace voltage {
 

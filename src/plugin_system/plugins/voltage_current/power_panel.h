@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin_system/measuring_panel.h"
+#include "plugin_system/parts/measuring_panel.h"
 
 struct PowerButtons {
     QString save_configuration, clear;

@@ -1,5 +1,5 @@
 #include "bindings/quorblet_voltage_current_v2.h"
-#include "plugin_system/calibration_dialog.h"
+#include "plugin_system/parts/calibration_dialog.h"
 #include "plugin_system/plugins/voltage_current/power_panel.h"
 
 namespace voltage_current_v2 {

@@ -1,0 +1,97 @@
+#include "plugin_system/parts/calibration_dialog.h"
+
+#include "plugin_system/main_window_services.h"
+#include "widgets/controls.h"
+#include "widgets/value_control.h"
+
+constexpr int ASK_AGAIN_AFTER_MS = 1000;
+constexpr int SPACE_ABOVE_TEXT = 8;
+
+CalibrationDialog::CalibrationDialog(PluginBase &tab, const QString &title, int calibrating_function_id)
+    : TabDialog(tab, title), rows_(new QVBoxLayout(this)) {
+    tab.api_device()->set_response_expected(calibrating_function_id, true); // so that a refusal is noticed
+}
+
+QLabel *CalibrationDialog::add_text(const QString &rich_text) {
+    auto *label = new QLabel(rich_text);
+    label->setTextFormat(Qt::RichText);
+    label->setContentsMargins(0, SPACE_ABOVE_TEXT, 0, 0);
+    add(label);
+    return label;
+}
+
+QLabel *CalibrationDialog::add_value(const QString &label) {
+    auto *value = new QLabel("0");
+    add_row(label, value);
+    return value;
+}
+
+void CalibrationDialog::add_input(const QString &label, QWidget *control) {
+    add_row(label, control);
+    writers_.push_back(control);
+}
+
+void CalibrationDialog::add_row(const QString &label, QWidget *widget) {
+    // Neighbouring rows are one form, so that their columns agree.
+    QLayoutItem *last = rows_->itemAt(rows_->count() - 1);
+    auto *form = last ? qobject_cast<QFormLayout *>(last->layout()) : nullptr;
+    if (!form)
+        rows_->addLayout(form = new QFormLayout);
+    ::add_row(form, label, widget);
+}
+
+QPushButton *CalibrationDialog::add_step(const QString &text, std::function<void()> on_click) {
+    auto *button = named(new QPushButton(text), text);
+    connect(button, &QPushButton::clicked, this, std::move(on_click));
+    add(button);
+    writers_.push_back(button);
+    return button;
+}
+
+void CalibrationDialog::add_close_button() {
+    auto *button = named(new QPushButton("Close"), "Close");
+    connect(button, &QPushButton::clicked, this, &QDialog::close);
+    rows_->addStretch();
+    add(button);
+    // Not the first step has the focus: the key that has opened the dialog might press it, too.
+    connect(this, &TabDialog::opened, button, [button] { button->setFocus(); });
+}
+
+// A window's layout doesn't claim the height that texts need when they wrap.
+void CalibrationDialog::resizeEvent(QResizeEvent *event) {
+    TabDialog::resizeEvent(event);
+    if (rows_->hasHeightForWidth())
+        setMinimumHeight(rows_->totalHeightForWidth(width()));
+}
+
+void CalibrationDialog::begin_call() {
+    if (++calls_ > 1)
+        return;
+    for (QWidget *writer : writers_)
+        forbid(writer, this, true);
+}
+
+void CalibrationDialog::end_call() {
+    if (--calls_ > 0)
+        return;
+    for (QWidget *writer : writers_)
+        forbid(writer, this, false);
+    if (focused_)
+        focused_->setFocus();
+    focused_ = nullptr;
+}
+
+void CalibrationDialog::tell(const QString &problem) {
+    show_error(windowTitle(), problem);
+}
+
+void CalibrationDialog::end_writing() {
+    if (read_)
+        read_(); // which ends the call
+    else
+        end_call();
+}
+
+void CalibrationDialog::ask_again() {
+    QTimer::singleShot(ASK_AGAIN_AFTER_MS, this, [this] { isVisible() ? read_() : end_call(); });
+}

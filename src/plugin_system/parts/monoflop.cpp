@@ -1,0 +1,156 @@
+#include "plugin_system/parts/monoflop.h"
+
+#include <algorithm>
+
+#include <QComboBox>
+#include <QDoubleSpinBox>
+
+#include "core/numbers.h"
+#include "widgets/controls.h"
+#include "widgets/value_control.h"
+
+Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
+                   std::function<void(int, int)> value_changed)
+    : QObject(&tab),
+      tab_(tab),
+      port_(std::move(port)),
+      tracks_(channels.begin(), channels.end()),
+      value_changed_(std::move(value_changed)) {
+    for (const Track &track : tracks_) {
+        track.time->setRange(1, std::numeric_limits<uint32_t>::max());
+        track.time->setDecimals(0);
+        track.time->setSingleStep(1);
+        track.time->setValue(track.time_ms);
+    }
+    timer_.setInterval(50);
+    connect(&timer_, &QTimer::timeout, this, [this] { poll(); });
+
+    port_.listen(tab, [self = QPointer<Monoflop>(this)](int channel, int value) {
+        Track *track = self ? self->find(channel) : nullptr;
+        if (!track)
+            return;
+        self->end_tracking(*track);
+        self->report(*track, value);
+    });
+    connect(&tab, &PluginBase::started, this, qOverload<>(&Monoflop::read));
+    connect(&tab, &PluginBase::stopped, &timer_, &QTimer::stop);
+}
+
+Monoflop::Channel Monoflop::make_channel(int number, const QString &on, const QString &off) {
+    const auto name = [number](const QString &text) { return QString("%1 %2").arg(text).arg(number); };
+    return {number, named(choice_of_values({{on, 1}, {off, 0}}), name("Monoflop Value")),
+            named(new QDoubleSpinBox, name("Monoflop Time"))};
+}
+
+void Monoflop::read() {
+    for (Track &track : tracks_) {
+        ++track.generation;
+        read(track);
+    }
+}
+
+void Monoflop::trigger(int channel) {
+    Track *track = find(channel);
+    if (!track)
+        return;
+    if (!track->running)
+        track->time_ms = checked<uint32_t>(round_half_even(track->time->value()));
+    ++track->generation;
+    track->last_value.reset();
+    tab_.queue([port = port_, channel, value = track->value->currentData().toInt(), time_ms = track->time_ms] {
+        port.start(channel, value, time_ms);
+    });
+    set_running(*track, true);
+    show_remaining(*track, track->time_ms);
+    read(*track);
+}
+
+bool Monoflop::active(int channel) const {
+    return std::any_of(tracks_.begin(), tracks_.end(),
+                       [channel](const Track &track) { return track.number == channel && track.running; });
+}
+
+void Monoflop::abort_tracking(int channel) {
+    if (Track *track = find(channel))
+        end_tracking(*track);
+}
+
+Monoflop::Track *Monoflop::find(int channel) {
+    auto track =
+        std::find_if(tracks_.begin(), tracks_.end(), [channel](const Track &track) { return track.number == channel; });
+    return track == tracks_.end() ? nullptr : &*track;
+}
+
+void Monoflop::read(Track &track) {
+    track.reading = true;
+    // Answers come in order, so an outdated one is always followed by the one that counts.
+    const auto for_this_read = [this, &track, generation = track.generation](auto handle) {
+        return [this, &track, generation, handle](const auto &answer) {
+            if (generation != track.generation)
+                return;
+            track.reading = false;
+            handle(answer);
+        };
+    };
+    tab_.read_for(
+        this, [port = port_, channel = track.number] { return port.read(channel); },
+        for_this_read([this, &track](const MonoflopPort::State &state) { show(track, state); }), OnFailure::ignore,
+        for_this_read([this, &track](const Failure &failure) {
+            if (port_.invalid_parameter_means_idle && failure.is(Error::INVALID_PARAMETER))
+                end_tracking(track);
+            else if (failure.is_error())
+                tab_.increase_error_count();
+        }));
+}
+
+void Monoflop::show(Track &track, const MonoflopPort::State &state) {
+    if (state.time_ms > 0)
+        track.time_ms = state.time_ms;
+    if (track.running && track.last_value != state.value)
+        report(track, state.value);
+    track.last_value = state.value;
+    if (state.time_remaining_ms == 0) {
+        end_tracking(track);
+        if (state.time_ms > 0)
+            track.time->setValue(state.time_ms);
+        return;
+    }
+    set_running(track, true);
+    show_remaining(track, state.time_remaining_ms);
+}
+
+void Monoflop::set_running(Track &track, bool running) {
+    track.running = running;
+    track.value->setEnabled(!running);
+    track.time->setEnabled(!running);
+    if (running && tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING && !timer_.isActive())
+        timer_.start();
+    if (!running && std::none_of(tracks_.begin(), tracks_.end(), [](const Track &track) { return track.running; }))
+        timer_.stop();
+}
+
+void Monoflop::show_remaining(const Track &track, uint32_t time_ms) {
+    track.time->setValue(time_ms);
+    if (track.time_remaining)
+        track.time_remaining->setText(QString::number(time_ms));
+}
+
+void Monoflop::end_tracking(Track &track) {
+    if (track.running)
+        track.time->setValue(track.time_ms);
+    if (track.time_remaining)
+        track.time_remaining->setText("0");
+    set_running(track, false);
+}
+
+void Monoflop::poll() {
+    for (Track &track : tracks_) {
+        if (track.running && !track.reading)
+            read(track);
+    }
+}
+
+void Monoflop::report(Track &track, int value) {
+    if (value_changed_)
+        value_changed_(track.number, value);
+}

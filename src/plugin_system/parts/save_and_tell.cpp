@@ -1,0 +1,17 @@
+#include "plugin_system/parts/save_and_tell.h"
+
+#include "plugin_system/main_window_services.h"
+#include "plugin_system/plugin_base.h"
+
+void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
+                   std::function<SaveResult()> write_and_compare) {
+    tab.queue_for(
+        part, std::move(write_and_compare),
+        [texts](const SaveResult &result) {
+            if (result.saved)
+                show_information(texts.title, result.text.isEmpty() ? texts.saved : result.text);
+            else
+                show_error(texts.title, result.text.isEmpty() ? texts.not_saved : result.text);
+        },
+        OnFailure::ignore, [texts] { show_error(texts.title, texts.not_saved); });
+}

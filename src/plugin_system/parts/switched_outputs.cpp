@@ -1,0 +1,57 @@
+#include "plugin_system/parts/switched_outputs.h"
+
+#include <QPushButton>
+
+#include "widgets/controls.h"
+
+SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, const std::vector<Channel> &channels)
+    : QObject(&tab), tab_(tab), device_(device) {
+    std::vector<Monoflop::Channel> monoflops;
+    for (const auto &[number, pictures] : channels) {
+        monoflops.push_back(Monoflop::make_channel(number, device_.on, device_.off));
+        auto *button = named(new Growing<QPushButton>, QString("%1 %2").arg(device_.verb).arg(number));
+        outputs_.push_back({monoflops.back(), new StatePicture(pictures), button});
+    }
+    for (Output &output : outputs_) {
+        output.button->reserve({device_.verb + " " + device_.on, device_.verb + " " + device_.off});
+        show(output, false);
+        connect(output.button, &QPushButton::clicked, this, [this, &output] { toggle(output); });
+    }
+
+    connect(&tab, &PluginBase::started, this, &SwitchedOutputs::read);
+    monoflop_ = new Monoflop(tab, device_.monoflop, monoflops, [this](int channel, int value) {
+        for (Output &output : outputs_) {
+            if (output.monoflop.number == channel)
+                show(output, value != 0);
+        }
+    });
+}
+
+void SwitchedOutputs::read() {
+    tab_.read_for(this, device_.read, [this, number = ++reads_](const std::vector<bool> &states) {
+        // An output that was switched since then has another state now, which the next answer tells.
+        if (number != reads_)
+            return;
+        for (size_t i = 0; i < std::min(states.size(), outputs_.size()); ++i)
+            show(outputs_[i], states[i]);
+    });
+}
+
+void SwitchedOutputs::show(Output &output, bool on) {
+    output.on = on;
+    output.picture->show_state(on);
+    output.button->setText(device_.verb + " " + (on ? device_.off : device_.on));
+}
+
+void SwitchedOutputs::toggle(Output &output) {
+    const bool on = !output.on;
+    show(output, on);
+    if (monoflop_->active(output.monoflop.number) && !device_.write_ends_monoflop()) {
+        // A monoflop without length, which flips to the state that is wanted and tells so.
+        tab_.queue([start = device_.monoflop.start, channel = output.monoflop.number, on] { start(channel, !on, 0); });
+        return;
+    }
+    tab_.queue([write = device_.write, channel = output.monoflop.number, on] { write(channel, on); }, Ignore{},
+               device_.on_failure);
+    read();
+}

@@ -1,0 +1,28 @@
+#include "plugin_system/plugins/master/settings_form.h"
+
+#include <stdexcept>
+
+#include "plugin_system/main_window_services.h"
+#include "widgets/controls.h"
+
+SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts)
+    : tab(tab), save_button(named(new QPushButton(save_button_text), save_button_text)), texts_(texts) {
+    save_button->setEnabled(false);
+    connect(save_button, &QPushButton::clicked, this, [this] { save(); });
+    connect(&tab, &PluginBase::started, this, &SettingsForm::read);
+}
+
+void SettingsForm::read() {
+    for (const auto &read : reads_)
+        read();
+}
+
+void SettingsForm::save() {
+    try {
+        save_and_tell(tab, this, texts_, prepare_save());
+    } catch (const std::invalid_argument &error) {
+        show_error(texts_.title, error.what());
+    } catch (const std::out_of_range &) { // a value that the device can't take
+        show_error(texts_.title, texts_.not_saved);
+    }
+}

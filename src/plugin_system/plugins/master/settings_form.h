@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include <QPushButton>
+
+#include "plugin_system/parts/save_and_tell.h"
+#include "plugin_system/plugin_base.h"
+
+// A form with settings that a device has stored, and a button that saves them all.
+class SettingsForm : public QWidget {
+public:
+    // Asks for what the device hasn't answered yet. Each start of the tab does so; a form that is made later has to be
+    // told.
+    void read();
+
+protected:
+    SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts);
+
+    // Reads some of the settings on the background worker, and shows them. Nothing can be saved before all reads are
+    // answered, because the form's first values would replace what is stored.
+    template <class Read, class Show> void read_settings(Read read, Show show);
+
+    // Takes the settings from the form and returns what writes them, reads them back and tells whether both agree. That
+    // runs on the background worker. Throws std::invalid_argument with a text for the user.
+    virtual std::function<SaveResult()> prepare_save() = 0;
+
+    PluginBase &tab;
+    QPushButton *const save_button; // the form has to place it
+
+private:
+    void save();
+
+    const SaveTexts texts_;
+    std::vector<std::function<void()>> reads_;
+    int unanswered_ = 0;
+};
+
+template <class Read, class Show> void SettingsForm::read_settings(Read read, Show show) {
+    ++unanswered_;
+    const auto answered = std::make_shared<bool>(false);
+    reads_.push_back([this, read = std::move(read), show = std::move(show), answered] {
+        if (*answered)
+            return;
+        tab.queue(read, [this, show, answered](const auto &settings) {
+            if (std::exchange(*answered, true))
+                return;
+            show(settings);
+            save_button->setEnabled(--unanswered_ == 0);
+        });
+    });
+}
