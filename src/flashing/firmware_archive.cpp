@@ -3,7 +3,7 @@
 #include <limits>
 #include <stdexcept>
 
-#include "flashing/zip_reader.h"
+#include "core/zip_reader.h"
 
 std::vector<ArchiveMember> read_zip(const QByteArray &archive) {
     ZipReader zip(archive);

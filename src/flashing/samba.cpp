@@ -8,7 +8,7 @@
 #include <QDeadlineTimer>
 #include <QtEndian>
 
-#include "flashing/open_serial_port.h"
+#include "core/open_serial_port.h"
 
 using namespace std::chrono_literals;
 

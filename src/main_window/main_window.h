@@ -6,7 +6,7 @@
 
 #include <QMainWindow>
 
-#include "flashing/updates_window.h"
+#include "flashing/windows/updates_window.h"
 #include "main_window/connection.h"
 #include "main_window/device_tabs.h"
 #include "plugin_system/main_window_services.h"

@@ -1,4 +1,4 @@
-#include "flashing/esp_flash.h"
+#include "flashing/esp8266/esp_flash.h"
 
 #include <gmock/gmock.h>
 
@@ -7,8 +7,8 @@
 
 #include "bindings/ip_connection.h"
 #include "core/resources.h"
+#include "flashing/esp8266/slip_reader.h"
 #include "flashing/fatal_error.h"
-#include "flashing/slip_reader.h"
 #include "simulator/devices/esp8266.h"
 #include "simulator/simulator.h"
 #include "simulator/zip_file.h"

@@ -1,4 +1,4 @@
-#include "flashing/esptool_dialog.h"
+#include "flashing/windows/esptool_dialog.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <QtTest>
 
 #include "core/job.h"
-#include "flashing/quorb_update.h"
+#include "flashing/windows/quorb_update.h"
 #include "tests/support/print_qt.h"
 
 namespace {

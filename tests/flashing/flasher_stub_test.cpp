@@ -9,7 +9,7 @@
 #include <QTemporaryDir>
 
 #include "bindings/ip_connection.h"
-#include "flashing/esp_flash.h"
+#include "flashing/esp8266/esp_flash.h"
 #include "simulator/simulator.h"
 #include "simulator/zip_file.h"
 #include "support/errors.h"

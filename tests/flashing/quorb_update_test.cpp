@@ -1,4 +1,4 @@
-#include "flashing/quorb_update.h"
+#include "flashing/windows/quorb_update.h"
 
 #include <gmock/gmock.h>
 
@@ -6,7 +6,7 @@
 #include <QtTest>
 
 #include "bindings/uid.h"
-#include "flashing/quorb_page.h"
+#include "flashing/windows/quorb_page.h"
 #include "simulator/samba_board.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"

@@ -1,4 +1,4 @@
-#include "flashing/serial_ports.h"
+#include "core/serial_ports.h"
 
 #include <gtest/gtest.h>
 

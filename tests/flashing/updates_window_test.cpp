@@ -1,4 +1,4 @@
-#include "flashing/updates_window.h"
+#include "flashing/windows/updates_window.h"
 
 #include <QLineEdit>
 #include <QTemporaryFile>

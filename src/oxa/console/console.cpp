@@ -4,9 +4,9 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "flashing/open_serial_port.h"
-#include "flashing/port_choice.h"
+#include "core/open_serial_port.h"
 #include "plugin_system/main_window_services.h"
+#include "widgets/port_choice.h"
 
 namespace oxa {
 

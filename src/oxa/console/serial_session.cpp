@@ -8,7 +8,7 @@
 #include <QSerialPort>
 
 #include "core/job.h"
-#include "flashing/open_serial_port.h"
+#include "core/open_serial_port.h"
 
 namespace oxa {
 

@@ -8,7 +8,7 @@
 
 #include "core/job.h"
 #include "core/utf8.h"
-#include "flashing/zip_reader.h"
+#include "core/zip_reader.h"
 
 namespace oxa {
 

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QLabel>
+#include <QPushButton>
+
+#include "flashing/windows/firmware_chooser.h"
+
+// Flashing of WIFI 2.0 extensions, through the Master Quorb that carries them.
+class ExtensionPage final : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ExtensionPage(FlashTasks &tasks);
+
+    void refresh(const LatestFirmwares::Table &firmwares);
+    void show_extension(const QString &master_uid);
+    bool has_extension() const;
+    void choose_firmware(bool keep_custom = true); // that of the chosen extension
+
+private:
+    void update_ui_state();
+    void extension_firmware_save_clicked();
+    std::shared_ptr<DeviceInfo> master() const;
+
+    FlashTasks &tasks_;
+    QComboBox *const extension_;
+    FirmwareChooser *firmware_;
+    QLabel *const usb_hint_;
+    QPushButton *const button_flash_;
+};

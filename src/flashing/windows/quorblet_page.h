@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "flashing/module_access.h"
+#include "flashing/windows/firmware_chooser.h"
+
+// Flashing of one module, and its UID.
+class QuorbletPage final : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit QuorbletPage(FlashTasks &tasks);
+
+    void refresh(const LatestFirmwares::Table &plugins);
+    void show_quorblet(const QString &parent_uid, const QString &port);
+    bool has_parent() const;
+    void show_module(bool keep_custom = true); // its plugin and UID
+
+private:
+    struct Selection {
+        QString parent, port, module;
+        bool operator==(const Selection &) const = default;
+    };
+    Selection selection() const;
+    void fill_parents(const Selection &chosen);
+    void fill_ports(const Selection &chosen);
+    void update_ui_state();
+
+    std::shared_ptr<DeviceInfo> parent() const;
+    std::shared_ptr<DeviceInfo> module() const;
+    std::optional<ModuleAccess> module_access() const;
+
+    void plugin_save_clicked();
+    void uid_load_clicked();
+    void uid_save_clicked();
+
+    FlashTasks &tasks_;
+    QComboBox *const parent_;
+    QComboBox *const port_;
+    FirmwareChooser *plugin_;
+    QPushButton *const button_flash_;
+    QLineEdit *const uid_;
+    QPushButton *const button_uid_load_;
+    QPushButton *const button_uid_save_;
+};

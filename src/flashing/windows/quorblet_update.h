@@ -1,0 +1,21 @@
+#pragma once
+
+#include <functional>
+
+#include "flashing/module_access.h"
+#include "flashing/windows/firmware_chooser.h"
+
+FirmwareSource get_plugin_source(const ModuleAccess &module);
+
+// A module that the server has newer firmware for.
+struct OutdatedModule {
+    FirmwareChoice newest;
+    ModuleAccess access;
+    QString parent_uid;
+    std::function<void()> restart_parent; // which brings the module to its new firmware; empty without a parent
+};
+
+std::vector<OutdatedModule> get_outdated_modules();
+
+// Flashes all of them, then restarts each of their parents once. Ends at the first failure.
+void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &modules);
