@@ -12,7 +12,7 @@
 #include "oxa/board/file.h"
 #include "oxa/board/power.h"
 #include "oxa/console/console.h"
-#include "oxa/programs/import_export.h"
+#include "oxa/import_export.h"
 #include "oxa/programs/program.h"
 #include "oxa/settings/settings.h"
 #include "oxa/software_update.h"

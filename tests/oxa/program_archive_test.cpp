@@ -1,4 +1,4 @@
-#include "oxa/programs/program_archive.h"
+#include "oxa/programs/archive/program_archive.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "oxa/programs/wizards.h"
+#include "oxa/programs/wizard/wizards.h"
 
 #include <gmock/gmock.h>
 
@@ -11,12 +11,12 @@
 #include "bindings/quorb_oxa.h"
 #include "core/file_writing.h"
 #include "core/job.h"
-#include "oxa/programs/arguments_page.h"
-#include "oxa/programs/general_page.h"
-#include "oxa/programs/language_page.h"
-#include "oxa/programs/schedule_page.h"
-#include "oxa/programs/stdio_page.h"
-#include "oxa/programs/transfer_page.h"
+#include "oxa/programs/wizard/arguments_page.h"
+#include "oxa/programs/wizard/general_page.h"
+#include "oxa/programs/wizard/language_page.h"
+#include "oxa/programs/wizard/schedule_page.h"
+#include "oxa/programs/wizard/stdio_page.h"
+#include "oxa/programs/wizard/transfer_page.h"
 #include "simulator/oxa/board.h"
 #include "tests/support/print_qt.h"
 #include "tests/support/tab_bench.h"

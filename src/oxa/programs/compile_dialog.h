@@ -6,7 +6,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include "oxa/programs/program_wizard.h"
+#include "oxa/programs/wizard/program_wizard.h"
 
 namespace oxa {
 

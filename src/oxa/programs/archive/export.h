@@ -1,0 +1,26 @@
+#pragma once
+
+#include "oxa/oxa_tab.h"
+#include "oxa/programs/archive/program_chooser.h"
+
+namespace oxa {
+
+// Copies programs of the board into an archive on this computer.
+class OXATabImportExportExport final : public OXATab {
+    Q_OBJECT
+
+public:
+    explicit OXATabImportExportExport(const BoardContext &board);
+
+    void tab_on_focus() override { refresh_program_list(); }
+    void tab_off_focus() override {}
+
+private:
+    void refresh_program_list();
+    void export_archive(const QStringList &identifiers);
+
+    ProgramChooser *const programs_;
+    QString last_directory_;
+};
+
+} // namespace oxa

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "oxa/oxa_tab.h"
+#include "oxa/programs/archive/program_chooser.h"
+
+class FileEdit;
+
+namespace oxa {
+
+// Puts programs from an archive of this computer on the board.
+class OXATabImportExportImport final : public OXATab {
+    Q_OBJECT
+
+public:
+    explicit OXATabImportExportImport(const BoardContext &board);
+
+    void tab_on_focus() override { refresh_program_list(); }
+    void tab_off_focus() override {}
+
+private:
+    void refresh_program_list();
+    void import_archive(const QStringList &identifiers);
+
+    FileEdit *const archive_;
+    ProgramChooser *const programs_;
+};
+
+} // namespace oxa

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QCheckBox>
+#include <QDialog>
+
+#include "oxa/programs/panes/listing_info.h"
+
+namespace oxa {
+
+// The program's own files: its folder "bin".
+class ProgramInfoFiles final : public ProgramInfoListing {
+    Q_OBJECT
+
+public:
+    ProgramInfoFiles(const BoardContext &board, const QString &root_directory);
+
+    // Relative to the folder, in their alphabetical order.
+    QStringList available_files() const;
+    QStringList available_directories() const;
+
+signals:
+    void upload_wanted();
+
+private:
+    void build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) override;
+    QString path_of(const QStandardItem *item) const override;
+    void open(QStandardItem *file) override { ask_name(file); }
+
+    static QString kind_of(const QStandardItem *item); // "file" or "directory"
+    QStringList available(Type type) const;
+    void ask_name(QStandardItem *item);
+    void rename(QStandardItem *item, const QString &name);
+    void ask_permissions(QStandardItem *item);
+    void change_permissions(QStandardItem *item, int permissions);
+
+    const QIcon file_icon_, directory_icon_;
+};
+
+class ProgramInfoFilesPermissions final : public QDialog {
+    Q_OBJECT
+
+public:
+    ProgramInfoFilesPermissions(QWidget *parent, const QString &title, int permissions);
+
+    int permissions() const; // 0644
+
+private:
+    std::vector<std::pair<int, QCheckBox *>> checks_; // by their bits
+};
+
+} // namespace oxa

@@ -1,0 +1,127 @@
+#include "oxa/programs/panes/log_view.h"
+
+#include <algorithm>
+
+#include <QDir>
+#include <QGridLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+
+#include "core/job.h"
+#include "core/resources.h"
+#include "core/utf8.h"
+#include "oxa/board/file.h"
+#include "oxa/programs/output_log.h"
+#include "oxa/programs/page_form.h"
+#include "oxa/programs/panes/logs_info.h"
+#include "oxa/programs/program_texts.h"
+#include "plugin_system/parts/save_text.h"
+#include "widgets/controls.h"
+#include "widgets/utilities.h"
+
+namespace oxa {
+
+constexpr int PROGRESS_STEPS = 1000;
+
+// The first lines of a log that goes on and on may have been blanked to save room.
+static QString without_leading_space(const QString &text) {
+    return text.mid(int(std::ranges::find_if_not(text, [](QChar c) { return c.isSpace(); }) - text.begin()));
+}
+
+ProgramInfoLogsView::ProgramInfoLogsView(QWidget *parent, const Session &session, const QString &path)
+    : QDialog(parent),
+      name_(path.section('/', -1)),
+      progress_(new QProgressBar),
+      text_(make_output_log()),
+      save_(new QPushButton("Save")),
+      save_path_(QDir::toNativeSeparators(get_home_path() + '/' + name_)) {
+    setWindowTitle("View Log");
+    setAttribute(Qt::WA_DeleteOnClose);
+    resize(800, 600);
+    const auto name = parse_log_name(name_);
+    is_continuous_ = name && !name->started;
+    const QString when = is_continuous_ ? "Continuous" : timestamp_to_date_at_time(name ? *name->started : 0);
+    progress_->setObjectName("progress_download");
+    progress_->setRange(0, 0);
+    text_->setObjectName("edit_content");
+    QFont font("monospace");
+    font.setStyleHint(QFont::TypeWriter); // where there is none of that name
+    text_->setFont(font);
+    save_->setObjectName("button_save");
+    save_->setAutoDefault(false);
+    save_->setEnabled(false);
+    auto *close = named(new QPushButton("Close"), "Close");
+
+    auto *grid = new QGridLayout(this);
+    grid->addWidget(download_ = named(new QLabel("Download:"), "Download"), 0, 0);
+    grid->addWidget(progress_, 0, 1);
+    grid->addWidget(new QLabel("Date / Time:"), 1, 0);
+    grid->addWidget(named(new QLabel(QString("%1 (%2)").arg(when, name ? name->stream : name_)), "Date Time"), 1, 1);
+    grid->addWidget(new QLabel("Content:"), 2, 0, Qt::AlignTop);
+    grid->addWidget(text_, 2, 1);
+    auto *buttons = new QHBoxLayout;
+    buttons->addStretch();
+    buttons->addWidget(save_);
+    buttons->addWidget(close);
+    grid->addLayout(buttons, 3, 0, 1, 2);
+    connect(save_, &QPushButton::clicked, this, &ProgramInfoLogsView::save);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    download(session, path);
+}
+
+ProgramInfoLogsView::~ProgramInfoLogsView() {
+    job_.request_stop();
+}
+
+void ProgramInfoLogsView::download(const Session &session, const QString &path) {
+    const auto show_progress = in_gui_thread(this, [this](qint64 done, qint64 length) {
+        progress_->setRange(0, PROGRESS_STEPS);
+        progress_->setValue(int(double(done) / double(length) * PROGRESS_STEPS));
+    });
+    struct Log {
+        QByteArray content;
+        std::optional<QString> text; // nothing if it isn't UTF-8
+    };
+    job_ = run_job(
+        this,
+        [=] {
+            std::optional<File> file;
+            try {
+                file = File::open(session, path);
+            } catch (const std::exception &) {
+                throw std::runtime_error("Could not open log file");
+            }
+            const qint64 length = file->info().length;
+            Log log;
+            log.content = file->read(length, [&](qint64 done) { show_progress(done, length); });
+            log.text = decode_utf8(log.content);
+            return log;
+        },
+        [this](const Log &log) {
+            if (!log.text)
+                return show_failure("Log file is not UTF-8 encoded");
+            show_all({download_, progress_}, false);
+            content_ = log.content;
+            save_->setEnabled(true);
+            text_->setPlainText(is_continuous_ ? without_leading_space(*log.text) : *log.text);
+        },
+        [this](const Failure &failure) { show_failure(failure.text()); });
+}
+
+void ProgramInfoLogsView::show_failure(const QString &text) {
+    show_all({download_, progress_}, false);
+    text_->appendHtml("<b>Error: " + text.toHtmlEscaped() + "</b>");
+}
+
+void ProgramInfoLogsView::save() {
+    const QPointer<ProgramInfoLogsView> self = this;
+    const QString path = get_save_file_name(this, "Save Log", save_path_, "Log(*.log)");
+    if (!self || path.isEmpty())
+        return;
+    save_path_ = path;
+    save_->setEnabled(false);
+    save_text(
+        this, path, [log = content_] { return log; }, "Save Log Error", [this] { save_->setEnabled(true); });
+}
+
+} // namespace oxa

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScrollArea>
+
+#include "oxa/programs/panes/files_info.h"
+#include "oxa/programs/panes/language_info.h"
+#include "oxa/programs/panes/logs_info.h"
+
+namespace oxa {
+
+// All about one program, and what can be done with it.
+class ProgramInfoMain final : public QWidget {
+    Q_OBJECT
+
+public:
+    ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, const KnownProgram &program);
+
+    const KnownProgram &program() const { return program_; }
+    QString short_status() const; // empty until the board has told
+
+signals:
+    void changed(); // its name or its status
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    struct Group {
+        QGroupBox *box;
+        PageForm form{box};
+
+        void add(QWidget *widget) const;
+        void add(const QList<QPushButton *> &buttons) const;
+    };
+    static Group make_group(const QString &title, const QString &name);
+    void add_general(QLayout *layout);
+    void add_status(QLayout *layout);
+    void add_listings(QLayout *layout);
+    void add_language(QLayout *layout);
+    void add_arguments(QLayout *layout);
+    void add_stdio(QLayout *layout);
+    void add_schedule(QLayout *layout);
+
+    using Text = std::optional<QString>; // nothing where it doesn't apply
+    void add_text(Group &group, const QString &title, const QString &title_name, const QString &name,
+                  std::function<Text()> text);
+    QPushButton *make_button(const QString &text, const QString &name, std::function<void()> on_click);
+    QPushButton *make_edit_button(const QString &name, int page_id, std::function<ProgramPage *()> make_page);
+
+    enum Need { NOTHING, STATUS, EVERYTHING };
+    void read(Need need);
+    void follow(const ProgramStatus &status);
+    bool is_refreshing() const;
+    bool is_running() const;
+    void update_ui_state();
+
+    void open_wizard(ProgramWizard *wizard, std::function<void(int result)> on_finished);
+    void upload_files();
+    void download(const QString &kind, const QString &directory, const std::vector<Download> &files);
+    void act(const QString &title, const QString &failure, std::function<void()> f); // in a job
+    void send_line();
+
+    const BoardContext &board_;
+    ExecutableVersions &versions_;
+    KnownProgram program_;
+    std::optional<ProgramStatus> status_; // nothing until the board has told
+    std::shared_ptr<void> program_listener_, process_listener_;
+    Need reading_ = NOTHING, needed_ = NOTHING; // one at a time
+    bool shown_before_ = false, wizard_open_ = false;
+    QString upload_directory_;
+
+    QProgressBar *const progress_;
+    QPushButton *const refresh_;
+    QScrollArea *const scroll_area_;
+    std::vector<std::pair<Widgets, std::function<Text()>>> texts_;
+    std::vector<QPushButton *> edit_buttons_;
+    std::vector<QWidget *> process_groups_; // what the web server runs has none of this
+    QPushButton *start_, *exit_, *kill_, *continue_;
+    ProgramInfoLogs *logs_;
+    ProgramInfoFiles *files_;
+    ProgramInfoLanguage *language_ = nullptr; // none for an unknown one
+    QPushButton *language_action_;
+    QCheckBox *show_environment_;
+    Widgets input_widgets_;
+    QLineEdit *input_;
+    QPushButton *send_line_;
+};
+
+} // namespace oxa

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "oxa/programs/wizard/transfer_page.h"
+
+namespace oxa {
+
+// Copies files of a program, or its logs, to a folder here.
+class ProgramPageDownload final : public ProgramPageTransfer {
+    Q_OBJECT
+
+public:
+    // kind: "files" or "logs"
+    ProgramPageDownload(const QString &kind, const QString &directory, const std::vector<Download> &downloads);
+
+    void initializePage() override;
+
+private:
+    void start() override;
+
+    const QString kind_, directory_;
+    const std::vector<Download> downloads_;
+};
+
+} // namespace oxa
