@@ -2,9 +2,8 @@
 
 #include <future>
 
-#include <QMessageBox>
-
 #include "core/job.h"
+#include "plugin_system/messages.h"
 
 TaskFailure::TaskFailure(const QString &title, const QString &text, Qt::TextFormat format)
     : std::runtime_error(text.toStdString()), title(title), text(text), format(format) {}
@@ -28,13 +27,10 @@ bool FlashTask::ask(const QString &title, const QString &question) {
     auto answer = std::make_shared<std::promise<bool>>();
     std::future<bool> answered = answer->get_future();
     deliver(while_open_, [dialog = dialog_, title, question, answer = std::exchange(answer, {})] {
-        auto *box = new QMessageBox(QMessageBox::Question, title, question, QMessageBox::Yes | QMessageBox::No, dialog);
-        box->setTextFormat(Qt::PlainText);
+        QMessageBox *box = ::ask(
+            dialog, title, question, [answer] { answer->set_value(true); }, QMessageBox::Yes | QMessageBox::No,
+            [answer] { answer->set_value(false); });
         box->setDefaultButton(QMessageBox::Yes);
-        box->setAttribute(Qt::WA_DeleteOnClose);
-        QObject::connect(box, &QDialog::finished,
-                         [answer](int button) { answer->set_value(button == QMessageBox::Yes); });
-        box->open();
     });
     while (answered.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready)
         check_job();
@@ -83,17 +79,10 @@ void FlashTasks::run(std::function<TaskReport(FlashTask &)> work, std::function<
     });
 }
 
-static void open_message(QWidget *window, QMessageBox::Icon icon, const TaskReport &report, Qt::TextFormat format) {
-    auto *box = new QMessageBox(icon, report.title, report.text, QMessageBox::Ok, window);
-    box->setTextFormat(format);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
-}
-
 void FlashTasks::show_message(const TaskReport &report) {
-    open_message(window_, QMessageBox::Information, report, Qt::PlainText);
+    show_information(report.title, report.text, Qt::PlainText, window_);
 }
 
 void FlashTasks::show_failure(const TaskFailure &failure) {
-    open_message(window_, QMessageBox::Critical, {failure.title, failure.text}, failure.format);
+    show_error(failure.title, failure.text, failure.format, window_);
 }

@@ -24,6 +24,7 @@
 #include "main_window/host_fields.h"
 #include "main_window/setup_page.h"
 #include "main_window/termination_signals.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/utilities.h"
@@ -243,13 +244,10 @@ void MainWindow::show_extension_update(const QString &master_uid) {
 }
 
 void MainWindow::show_oxa_quorb_update() {
-    auto *box = new QMessageBox(QMessageBox::Information, "OXA Quorb Update",
-                                QString("To update the OXA Quorb Image, please follow the instructions "
-                                        "<a href=\"%1\">here</a>.")
-                                    .arg(get_address("Documentation") + "/oxa_quorb/image"),
-                                QMessageBox::Ok, this);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    show_information("OXA Quorb Update",
+                     QString("To update the OXA Quorb Image, please follow the instructions <a href=\"%1\">here</a>.")
+                         .arg(get_address("Documentation") + "/oxa_quorb/image"),
+                     Qt::RichText);
 }
 
 void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {

@@ -5,7 +5,7 @@
 
 #include "core/file_writing.h"
 #include "core/resources.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/utilities.h"
 
 void save_with_stamp(QWidget *parent, const QString &title, const QString &name, const QByteArray &report,

@@ -21,6 +21,7 @@
 #include "oxa/status/versions.h"
 #include "plugin_system/device_tab.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/controls.h"
 

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 COMCUPluginBase::COMCUPluginBase(const CoprocessorDevice &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
                                  const Naming &naming)

@@ -39,7 +39,3 @@ MainWindowServices *get_main_window();
 
 // The main window calls this when it is built and with nothing when it ends; tests pass a stand-in.
 void set_main_window(MainWindowServices *services);
-
-// Message boxes over the main window. They don't wait for the user, so the caller lives on.
-void show_error(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText);
-void show_information(const QString &title, const QString &text);

@@ -19,6 +19,7 @@
 #include "data_logger/windows/gui_queue.h"
 #include "data_logger/windows/sample_table.h"
 #include "data_logger/windows/sample_view.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 
@@ -38,12 +39,6 @@ public:
 private:
     GuiQueue<CSVData> queue_;
 };
-
-void show_warning(QWidget *parent, const QString &title, const QString &text) {
-    auto *box = new QMessageBox(QMessageBox::Warning, title, text, QMessageBox::Ok, parent);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
-}
 
 } // namespace
 
@@ -194,7 +189,7 @@ void SetupDialog::load_config() {
     if (const auto config = load_and_validate_config(file_name.toStdString()))
         set_config(*config);
     else
-        show_warning(this, "Load Config", "Could not load config from file! See Debug tab for details.");
+        show_warning("Load Config", "Could not load config from file! See Debug tab for details.", this);
 }
 
 void SetupDialog::save_config() {
@@ -209,7 +204,7 @@ void SetupDialog::save_config() {
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return;
     if (self && !::save_config(create_config(), file_name.toStdString()))
-        show_warning(this, "Save Config", "Could not save config to file! See Debug tab for details.");
+        show_warning("Save Config", "Could not save config to file! See Debug tab for details.", this);
 }
 
 void SetupDialog::highlight_events(bool highlight) {

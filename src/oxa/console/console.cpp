@@ -5,7 +5,7 @@
 #include <QVBoxLayout>
 
 #include "core/open_serial_port.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/port_choice.h"
 
 namespace oxa {

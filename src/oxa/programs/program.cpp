@@ -6,11 +6,11 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
-#include "oxa/programs/messages.h"
 #include "oxa/programs/panes/main_info.h"
 #include "oxa/programs/program_texts.h"
 #include "oxa/programs/version_probes.h"
 #include "oxa/programs/wizard/wizards.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 
 namespace oxa {

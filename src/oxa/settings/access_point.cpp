@@ -17,7 +17,7 @@
 #include "oxa/board/file.h"
 #include "oxa/settings/address_rows.h"
 #include "oxa/settings/dhcp_leases.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"

@@ -14,6 +14,7 @@
 #include "core/job.h"
 #include "oxa/board/process.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

@@ -8,7 +8,7 @@
 #include <QVBoxLayout>
 
 #include "core/settings.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/utilities.h"
 
 namespace oxa {

@@ -17,7 +17,7 @@
 
 #include "core/job.h"
 #include "oxa/settings/mobile_presets.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
 

@@ -14,7 +14,7 @@
 
 #include "core/job.h"
 #include "oxa/settings/hidden_network.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
 

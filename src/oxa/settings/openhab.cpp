@@ -6,7 +6,6 @@
 #include <QComboBox>
 #include <QFontDatabase>
 #include <QInputDialog>
-#include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
@@ -16,7 +15,7 @@
 
 #include "core/job.h"
 #include "oxa/board/file.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 
@@ -363,22 +362,13 @@ void OXATabSettingsOpenHAB::create_config(const QString &name) {
 
 void OXATabSettingsOpenHAB::delete_config() {
     const File file = selected()->file;
-    auto *question = new QMessageBox(QMessageBox::Question, "Delete Config File",
-                                     "Irreversibly deleting config file " + file.name + '.',
-                                     QMessageBox::Ok | QMessageBox::Cancel, this);
-    question->setTextFormat(Qt::PlainText);
-    question->setDefaultButton(QMessageBox::Cancel);
-    question->setAttribute(Qt::WA_DeleteOnClose);
-    connect(question, &QMessageBox::finished, this, [this, file](int button) {
-        if (button != QMessageBox::Ok)
-            return;
+    ask(this, "Delete Config File", "Irreversibly deleting config file " + file.name + '.', [this, file] {
         begin("Deleting " + file.path);
         const QString list = QString::fromStdString(nlohmann::json::array({file.path.toStdString()}).dump());
         run(
             "delete", {list, "[]"}, "Delete Config File Error", "Could not delete config file " + file.name + ':',
             [this](const QString &) { refresh_all_configs(); }, [this] { refresh_all_configs(); });
     });
-    question->open();
 }
 
 void OXATabSettingsOpenHAB::apply_changes() {

@@ -5,7 +5,6 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollArea>
@@ -13,7 +12,7 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
 
@@ -222,15 +221,11 @@ void OXATabSettingsServerMonitoring::update_gui() {
 }
 
 void OXATabSettingsServerMonitoring::ask(const QString &question, std::function<void()> on_yes) {
-    auto *box = new QMessageBox(QMessageBox::Question, TITLE, question, QMessageBox::Yes | QMessageBox::No, this);
-    box->setTextFormat(Qt::PlainText);
-    box->setDefaultButton(QMessageBox::No);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    connect(box, &QMessageBox::finished, this, [this, on_yes](int button) {
-        if (button == QMessageBox::Yes && !working_)
+    const auto go_on = [this, on_yes] {
+        if (!working_)
             on_yes();
-    });
-    box->open();
+    };
+    ::ask(this, TITLE, question, go_on, QMessageBox::Yes | QMessageBox::No);
 }
 
 void OXATabSettingsServerMonitoring::refresh() {

@@ -3,6 +3,7 @@
 #include "core/job.h"
 #include "oxa/board/power.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

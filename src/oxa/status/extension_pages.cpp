@@ -10,7 +10,7 @@
 
 #include "core/job.h"
 #include "oxa/board/file.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/parts/bus_fields.h"
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"

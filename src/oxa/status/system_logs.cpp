@@ -16,6 +16,7 @@
 #include "core/utf8.h"
 #include "oxa/board/file.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/parts/save_text.h"
 #include "widgets/utilities.h"
 

@@ -1,6 +1,6 @@
 #include "plugin_system/parts/calibration_dialog.h"
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/value_control.h"
 

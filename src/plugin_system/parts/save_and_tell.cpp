@@ -1,6 +1,6 @@
 #include "plugin_system/parts/save_and_tell.h"
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugin_base.h"
 
 void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,

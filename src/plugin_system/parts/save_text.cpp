@@ -4,7 +4,7 @@
 
 #include "core/file_writing.h"
 #include "core/job.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 void save_text(QObject *context, const QString &path, std::function<QByteArray()> make_text, const QString &error_title,
                std::function<void()> on_end) {

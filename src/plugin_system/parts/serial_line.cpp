@@ -1,6 +1,6 @@
 #include "plugin_system/parts/serial_line.h"
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 // In a row, without the module taking a byte.
 constexpr int MAX_ATTEMPTS = 100;

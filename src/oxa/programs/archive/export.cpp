@@ -7,7 +7,7 @@
 #include "core/resources.h"
 #include "oxa/board/temporary_directory.h"
 #include "oxa/programs/busy_dialog.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 

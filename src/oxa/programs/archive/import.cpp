@@ -8,7 +8,7 @@
 #include "oxa/board/power.h"
 #include "oxa/board/temporary_directory.h"
 #include "oxa/programs/busy_dialog.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/file_edit.h"
 

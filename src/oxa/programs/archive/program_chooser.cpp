@@ -10,7 +10,7 @@
 #include "core/job.h"
 #include "oxa/programs/languages.h"
 #include "oxa/programs/program_texts.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

@@ -7,8 +7,7 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
-#include "oxa/programs/messages.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/utilities.h"
 

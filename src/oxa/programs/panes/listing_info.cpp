@@ -8,9 +8,8 @@
 
 #include "core/resources.h"
 #include "oxa/programs/busy_dialog.h"
-#include "oxa/programs/messages.h"
 #include "oxa/programs/program_texts.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/utilities.h"
 
 namespace oxa {

@@ -6,7 +6,6 @@
 
 #include "core/async_call.h"
 #include "core/job.h"
-#include "oxa/programs/messages.h"
 #include "oxa/programs/panes/value_row.h"
 #include "oxa/programs/program_texts.h"
 #include "oxa/programs/wizard/arguments_page.h"
@@ -15,6 +14,7 @@
 #include "oxa/programs/wizard/schedule_page.h"
 #include "oxa/programs/wizard/stdio_page.h"
 #include "oxa/programs/wizard/wizards.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

@@ -3,7 +3,7 @@
 #include <QRegularExpressionValidator>
 
 #include "oxa/programs/program_texts.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/field_check.h"
 #include "widgets/utilities.h"
 

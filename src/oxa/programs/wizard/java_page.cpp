@@ -6,7 +6,7 @@
 
 #include "oxa/programs/busy_dialog.h"
 #include "oxa/programs/wizard/java_classes.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

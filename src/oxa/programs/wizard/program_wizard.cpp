@@ -6,7 +6,7 @@
 #include <QScreen>
 
 #include "core/job.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 
 namespace oxa {
 

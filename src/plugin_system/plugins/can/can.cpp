@@ -1,7 +1,7 @@
 #include <climits>
 
 #include "bindings/quorblet_can.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/can/can_panel.h"
 #include "widgets/digit_validators.h"
 

@@ -1,6 +1,6 @@
 #include <QApplication>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/parts/bus_leds.h"
 #include "plugin_system/plugins/can_v2/queue_form.h"
 #include "plugin_system/plugins/can_v2/read_filter_form.h"

@@ -3,7 +3,7 @@
 #include <climits>
 #include <stdexcept>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/digit_groups.h"
 
 namespace can_v2 {

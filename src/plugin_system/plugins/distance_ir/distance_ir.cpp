@@ -3,7 +3,7 @@
 
 #include "bindings/quorblet_distance_ir.h"
 #include "core/job.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/distance_ir/distance_plot.h"
 #include "plugin_system/plugins/distance_ir/sample_points.h"
 #include "widgets/file_edit.h"

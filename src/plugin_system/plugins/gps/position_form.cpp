@@ -5,7 +5,7 @@
 #include <QUrl>
 
 #include "core/resources.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/gps/texts.h"
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"

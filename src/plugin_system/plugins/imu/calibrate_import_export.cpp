@@ -7,7 +7,7 @@
 #include "core/job.h"
 #include "core/resources.h"
 #include "core/utf8.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/imu/calibrate_window.h"
 
 namespace imu {

@@ -1,5 +1,5 @@
 #include "core/numbers.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/imu/calibration_page.h"
 
 namespace imu {

@@ -4,7 +4,7 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/value_control.h"
 
 void AdcValues::add(const Pair &values) {

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 
 SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts)

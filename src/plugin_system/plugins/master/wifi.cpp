@@ -10,7 +10,7 @@
 #include <QScopeGuard>
 
 #include "core/latin1.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/master/fields.h"
 #include "plugin_system/plugins/master/new_secret_edit.h"
 #include "plugin_system/plugins/master/port_edit.h"

@@ -2,7 +2,7 @@
 
 #include <QPushButton>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 
 namespace nfc {

@@ -4,7 +4,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/controls.h"
 #include "widgets/value_control.h"
 

@@ -6,7 +6,7 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugins/nfc/module_state.h"
 #include "widgets/controls.h"
 #include "widgets/value_control.h"

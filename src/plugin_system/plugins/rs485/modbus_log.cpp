@@ -6,7 +6,7 @@
 #include <QTime>
 
 #include "bindings/quorblet_rs485.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/plugin_base.h"
 #include "widgets/follow_end.h"
 

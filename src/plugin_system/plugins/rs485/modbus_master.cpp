@@ -2,7 +2,7 @@
 
 #include <QKeyEvent>
 
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "widgets/value_control.h"
 
 namespace rs485 {

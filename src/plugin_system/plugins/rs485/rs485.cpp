@@ -1,5 +1,5 @@
 #include "bindings/quorblet_rs485.h"
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/parts/bus_leds.h"
 #include "plugin_system/parts/control_rows.h"
 #include "plugin_system/parts/serial_line.h"

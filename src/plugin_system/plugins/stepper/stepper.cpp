@@ -1,8 +1,6 @@
 #include "bindings/quorb_stepper.h"
 
-#include <QMessageBox>
-
-#include "plugin_system/main_window_services.h"
+#include "plugin_system/messages.h"
 #include "plugin_system/parts/main_board_actions.h"
 #include "plugin_system/plugins/stepper/stepper_drive_panel.h"
 
@@ -27,18 +25,10 @@ private:
     void nextCheckState() override { // by a click or key of the user
         if (isChecked())
             return setChecked(false);
-        MainWindowServices *window = get_main_window();
-        auto *box = new QMessageBox(QMessageBox::Warning, "Synchronous Rectification", RECTIFICATION_WARNING,
-                                    QMessageBox::Ok | QMessageBox::Cancel, window ? window->widget() : nullptr);
-        box->setTextFormat(Qt::PlainText);
-        box->setAttribute(Qt::WA_DeleteOnClose);
-        connect(box, &QDialog::finished, this, [this](int answer) {
-            if (answer == QMessageBox::Ok)
-                setChecked(true);
-            else
-                on_refusal_();
-        });
-        box->open();
+        QMessageBox *question = ask(
+            this, "Synchronous Rectification", RECTIFICATION_WARNING, [this] { setChecked(true); },
+            QMessageBox::Ok | QMessageBox::Cancel, on_refusal_);
+        question->setIcon(QMessageBox::Warning);
     }
 
     const std::function<void()> on_refusal_;
