@@ -18,12 +18,22 @@ function(quorbv_module name)
     quorbv_use_qt(${name} "${ARG_QT}" "${ARG_WIDGETS}")
 endfunction()
 
-# quorbv_test(name [QT] [THREADS] LIBS ...): one test program made of every source file of this folder, run by ctest.
+# Compiles a source of this target together with others, in 16 large pieces. That is much faster than one by one: most of
+# the time goes into the common headers. The key decides where it goes, so a new source moves none of the others.
+function(quorbv_compile_together target source key)
+    string(SHA1 hash ${key})
+    string(SUBSTRING ${hash} 0 1 group)
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${group})
+    set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+endfunction()
+
+# quorbv_test(name [QT] [THREADS] [SHARDS n] LIBS ...): one test program made of every source file of this folder, run by
+# ctest. SHARDS lets n processes share its tests, so that a long one doesn't keep a single core busy while others idle.
 # With QT the tests run inside a QApplication on the offscreen platform. THREADS are those that are worth running under
-# the thread sanitizer, too: they have the label "threads", and the target thread_tests builds them. The others with QT
-# open windows, whose widgets own each other: label "windows", target window_tests, for the address sanitizer.
+# the thread sanitizer, too: they have the label "threads", and the target threads_tests builds them. The others with QT
+# open windows, whose widgets own each other: label "windows", target windows_tests, for the address sanitizer.
 function(quorbv_test name)
-    cmake_parse_arguments(ARG "QT;THREADS" "" "LIBS" ${ARGN})
+    cmake_parse_arguments(ARG "QT;THREADS" "SHARDS" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name} ${sources})
     target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/tests)
@@ -35,7 +45,15 @@ function(quorbv_test name)
     else()
         target_link_libraries(${name} PRIVATE GTest::gtest_main)
     endif()
-    add_test(NAME ${name} COMMAND ${name})
+    if(ARG_THREADS)
+        set(label threads)
+    elseif(ARG_QT)
+        set(label windows)
+    endif()
+    if(label)
+        add_dependencies(${label}_tests ${name})
+    endif()
+
     set(timeout 300)
     if(QUORBV_SANITIZE)
         set(timeout 900)
@@ -45,14 +63,19 @@ function(quorbv_test name)
         TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp
         LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0
         UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1) # or a test would print its error and pass
-    set_tests_properties(${name} PROPERTIES TIMEOUT ${timeout} ENVIRONMENT "${environment}")
-    if(ARG_THREADS)
-        set_tests_properties(${name} PROPERTIES LABELS threads)
-        add_dependencies(thread_tests ${name})
-    elseif(ARG_QT)
-        set_tests_properties(${name} PROPERTIES LABELS windows)
-        add_dependencies(window_tests ${name})
+    set(entry ${name})
+    if(NOT ARG_SHARDS)
+        set(ARG_SHARDS 1)
     endif()
+    foreach(shard RANGE 1 ${ARG_SHARDS})
+        if(ARG_SHARDS GREATER 1)
+            math(EXPR index "${shard} - 1")
+            set(entry ${name}_${shard})
+            set(share GTEST_TOTAL_SHARDS=${ARG_SHARDS} GTEST_SHARD_INDEX=${index})
+        endif()
+        add_test(NAME ${entry} COMMAND ${name})
+        set_tests_properties(${entry} PROPERTIES TIMEOUT ${timeout} ENVIRONMENT "${environment};${share}" LABELS "${label}")
+    endforeach()
 endfunction()
 
 function(quorbv_use_qt name core widgets)

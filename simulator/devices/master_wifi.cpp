@@ -3,7 +3,8 @@
 namespace {
 
 // What an access point gives. The extension tells the last byte first.
-const json LEASE = {{"ip", {43, 178, 168, 192}}, {"subnet_mask", {0, 255, 255, 255}}, {"gateway", {1, 178, 168, 192}}};
+const json WIFI_LEASE = {
+    {"ip", {43, 178, 168, 192}}, {"subnet_mask", {0, 255, 255, 255}}, {"gateway", {1, 178, 168, 192}}};
 
 // The first WIFI extension.
 const Behaviour wifi("master", [](SimulatedDevice &device) {
@@ -27,7 +28,7 @@ const Behaviour wifi("master", [](SimulatedDevice &device) {
     device.live("get_wifi_status", [&device, radio] {
         const json configuration = device.get("get_wifi_configuration");
         json status = *radio;
-        for (const auto &[name, address] : LEASE.items())
+        for (const auto &[name, address] : WIFI_LEASE.items())
             status[name] = configuration["connection"].get<int>() % 2 == 0 ? address : configuration[name];
         status["rx_count"] = int(1'100 * device.seconds());
         status["tx_count"] = int(7'000 * device.seconds());

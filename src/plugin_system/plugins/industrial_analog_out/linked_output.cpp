@@ -7,7 +7,7 @@
 
 namespace {
 
-enum Kind { VOLTAGE, CURRENT };
+enum Kind { VOLTAGE_OUTPUT, CURRENT_OUTPUT };
 
 const std::vector<OutputRange> VOLTAGE_RANGES = {{"0 - 5 V", 0, 5000}, {"0 - 10 V", 0, 10000}};
 const std::vector<OutputRange> CURRENT_RANGES = {
@@ -101,11 +101,11 @@ LinkedOutput::LinkedOutput(PluginBase &tab, const LinkedOutputDevice &device, co
     enabled_->add({}, enable);
     add_ranges(tab, device);
 
-    kind_->button(VOLTAGE)->setChecked(true);
+    kind_->button(VOLTAGE_OUTPUT)->setChecked(true);
     current_->set_visible(false);
     connect(kind_, &QButtonGroup::idClicked, this, [this](int kind) {
-        voltage_->set_visible(kind == VOLTAGE);
-        current_->set_visible(kind == CURRENT);
+        voltage_->set_visible(kind == VOLTAGE_OUTPUT);
+        current_->set_visible(kind == CURRENT_OUTPUT);
         selected()->read(); // setting the other one has changed it
         tell_limits();
     });
@@ -127,7 +127,7 @@ void LinkedOutput::add_ranges(PluginBase &tab, const LinkedOutputDevice &device)
 }
 
 OutputValue *LinkedOutput::selected() const {
-    return kind_->checkedId() == VOLTAGE ? voltage_ : current_;
+    return kind_->checkedId() == VOLTAGE_OUTPUT ? voltage_ : current_;
 }
 
 void LinkedOutput::tell_limits() {
