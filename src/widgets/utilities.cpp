@@ -19,30 +19,63 @@ QPixmap load_masked_pixmap(const QString &path) {
     return pixmap;
 }
 
+namespace {
+
+// A dialog waits in the caller's call, and so may something that it has opened itself, like the question whether to
+// replace a file. If the parent goes meanwhile, it would delete both there. So they are closed, and leave it before.
+void leave_dying_parent(QFileDialog &dialog) {
+    for (QWidget *part : dialog.findChildren<QWidget *>()) {
+        if (part->isWindow())
+            part->close();
+    }
+    dialog.reject();
+    dialog.setParent(nullptr);
+}
+
+// Begins in a directory, or in that of a file, which it then proposes.
+QStringList choose(QWidget *parent, const QString &caption, const QString &path, const QString &filter,
+                   QFileDialog::FileMode mode, QFileDialog::AcceptMode accept = QFileDialog::AcceptOpen) {
+    const QFileInfo start(path);
+    QFileDialog dialog(parent, caption, start.isDir() ? path : start.absolutePath(), filter);
+    dialog.setFileMode(mode);
+    dialog.setAcceptMode(accept);
+    dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    if (!start.isDir())
+        dialog.selectFile(start.fileName());
+    if (parent)
+        QObject::connect(parent, &QObject::destroyed, &dialog, [&dialog] { leave_dying_parent(dialog); });
+
+    QStringList paths;
+    if (dialog.exec() == QDialog::Accepted)
+        paths = dialog.selectedFiles();
+    for (QString &chosen : paths)
+        chosen = QDir::toNativeSeparators(chosen);
+    return paths;
+}
+
+} // namespace
+
 QString get_open_file_name(QWidget *parent, const QString &caption, const QString &directory, const QString &filter) {
-    return QDir::toNativeSeparators(QFileDialog::getOpenFileName(parent, caption, directory, filter));
+    return choose(parent, caption, directory, filter, QFileDialog::ExistingFile).value(0);
 }
 
 QStringList get_open_file_names(QWidget *parent, const QString &caption, const QString &directory,
                                 const QString &filter) {
-    QStringList paths = QFileDialog::getOpenFileNames(parent, caption, directory, filter);
-    for (QString &path : paths)
-        path = QDir::toNativeSeparators(path);
-    return paths;
+    return choose(parent, caption, directory, filter, QFileDialog::ExistingFiles);
 }
 
 QString get_save_file_name(QWidget *parent, const QString &caption, const QString &path, const QString &filter) {
-    return QDir::toNativeSeparators(QFileDialog::getSaveFileName(parent, caption, path, filter));
+    return choose(parent, caption, path, filter, QFileDialog::AnyFile, QFileDialog::AcceptSave).value(0);
 }
 
 QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory) {
-    QString chosen = QFileDialog::getExistingDirectory(parent, caption, directory);
+    QString chosen = choose(parent, caption, directory, {}, QFileDialog::Directory).value(0);
 #ifdef Q_OS_MACOS
     // The dialog may append the name that was typed last.
     while (!chosen.isEmpty() && !QFileInfo(chosen).isDir())
         chosen = chosen.left(chosen.lastIndexOf('/'));
 #endif
-    return QDir::toNativeSeparators(chosen);
+    return chosen;
 }
 
 QFrame *make_line() {

@@ -10,8 +10,8 @@ class QFrame;
 QPixmap load_pixmap(const QString &path);
 QPixmap load_masked_pixmap(const QString &path); // with the colour (255, 0, 240) made transparent
 
-// The platform's file dialogs. Paths have its separators, and are empty when the user cancels. Events go on
-// meanwhile, so the caller may be gone afterwards: test a QPointer to it.
+// The platform's file dialogs. Paths have its separators, and are empty when the user cancels or the parent goes.
+// Events go on meanwhile, so the caller may be gone afterwards: test a QPointer to it.
 QString get_open_file_name(QWidget *parent, const QString &caption, const QString &directory,
                            const QString &filter = {});
 QStringList get_open_file_names(QWidget *parent, const QString &caption, const QString &directory,

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
+#include <QFileDialog>
+#include <QMessageBox>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include "core/resources.h"
 #include "widgets/painting.h"
@@ -32,4 +36,27 @@ TEST(Utilities, TheOutlineOfARectangleLiesInsideIt) {
     for (int y = 0; y < 6; y++)
         for (int x = 0; x < 7; x++)
             EXPECT_EQ(image.pixelColor(x, y).alpha() > 0, expected[y][x] == '#') << x << ", " << y;
+}
+
+TEST(Utilities, AFileDialogEndsWithItsParent) {
+    const QTemporaryDir directory;
+    QFile present(directory.filePath("present.log"));
+    ASSERT_TRUE(present.open(QIODevice::WriteOnly));
+    for (const bool asks_about_replacing : {false, true}) {
+        auto *parent = new QWidget;
+        parent->show();
+        QTimer::singleShot(0, [&] {
+            auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            if (!asks_about_replacing)
+                return delete parent;
+            QTimer::singleShot(0, [&] {
+                EXPECT_TRUE(qobject_cast<QMessageBox *>(QApplication::activeModalWidget()));
+                delete parent;
+            });
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        EXPECT_EQ(get_save_file_name(parent, "Save Log", present.fileName()), "");
+        EXPECT_FALSE(QApplication::activeModalWidget());
+    }
 }
