@@ -101,7 +101,7 @@ private:
     void query_image_version();
     void query_extensions();
     void query_software_versions();
-    void software_versions_read(const QString &answer);
+    void software_versions_read(const nlohmann::ordered_json &versions);
     void show_software_versions(const nlohmann::ordered_json &versions);
     void set_focus(bool focused);
 
@@ -232,16 +232,16 @@ void OXA::query_extensions() {
 
 void OXA::query_software_versions() {
     run_job(
-        this, [scripts = board_->scripts] { return scripts.run("update_qn_software_get_installed_versions"); },
-        [this](const QString &answer) { software_versions_read(answer); },
+        this, [scripts = board_->scripts] { return scripts.run_json("update_qn_software_get_installed_versions"); },
+        [this](const nlohmann::ordered_json &versions) { software_versions_read(versions); },
         [](const Failure &failure) {
             show_versions_error("Failed to query OXA Quorb bindings versions: " + failure.text());
         });
 }
 
-void OXA::software_versions_read(const QString &answer) {
+void OXA::software_versions_read(const nlohmann::ordered_json &versions) {
     try {
-        show_software_versions(nlohmann::ordered_json::parse(answer.toStdString()));
+        show_software_versions(versions);
     } catch (const nlohmann::json::exception &error) {
         show_versions_error(QString("Failed to parse OXA Quorb bindings versions as JSON: %1").arg(error.what()));
     }
@@ -300,10 +300,7 @@ void OXA::add_system_actions() {
     add_action({0,
                 "System",
                 {add("Restart Quorb Daemon",
-                     [this] {
-                         run_job(
-                             this, [scripts = board_->scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
-                     }),
+                     [this] { run_job(this, [scripts = board_->scripts] { restart_daemon(scripts); }); }),
                  add("Reboot OXA Quorb", [this] { end_board("reboot", reboot); }),
                  add("Shut down OXA Quorb", [this] { end_board("shutdown", shut_down); }),
                  add("Update Quenlo Software", [this] { show_software_update(); })}});

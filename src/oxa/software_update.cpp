@@ -15,7 +15,7 @@
 #include "core/job.h"
 #include "core/resources.h"
 #include "core/utf8.h"
-#include "oxa/board/file.h"
+#include "oxa/board/file_changes.h"
 
 namespace oxa {
 
@@ -58,8 +58,7 @@ std::optional<Version> parse_version(const QString &text) {
 }
 
 // The viewer first, then the bindings in the board's order.
-std::vector<Software> parse_installed(const QString &answer) {
-    const auto json = nlohmann::ordered_json::parse(answer.toStdString());
+std::vector<Software> parse_installed(const nlohmann::ordered_json &json) {
     const auto &bindings = json.at("bindings");
     if (json.size() != 2 || !bindings.is_object() || bindings.empty())
         throw std::runtime_error("The answer has an unknown form");
@@ -108,7 +107,7 @@ QString download_latest_versions() {
 }
 
 struct CheckResult {
-    QString answer; // of the board
+    nlohmann::ordered_json installed; // as the board tells it
     std::vector<Software> software;
 };
 
@@ -116,12 +115,12 @@ struct CheckResult {
 CheckResult look_for_updates(const ScriptRunner &scripts) {
     CheckResult result;
     try {
-        result.answer = scripts.run("update_qn_software_get_installed_versions");
+        result.installed = scripts.run_json("update_qn_software_get_installed_versions");
     } catch (const std::exception &error) {
         fail_with(describe(INSTALLED_ERROR, error));
     }
     try {
-        result.software = parse_installed(result.answer);
+        result.software = parse_installed(result.installed);
     } catch (const std::exception &) {
         fail_with(INSTALLED_ERROR + '.');
     }
@@ -271,7 +270,7 @@ void OXAUpdateQuenloSoftwareDialog::check() {
     transfer_ = run_job(
         this, [scripts = board_.scripts] { return look_for_updates(scripts); },
         [this](const CheckResult &result) {
-            emit installed_versions_read(result.answer);
+            emit installed_versions_read(result.installed);
             show_updates(result.software);
         },
         [this](const Failure &failure) { fail(failure.text()); });
@@ -335,10 +334,7 @@ void OXAUpdateQuenloSoftwareDialog::store(const std::vector<QByteArray> &package
 void OXAUpdateQuenloSoftwareDialog::install_next() {
     if (installed_ == updates_.size()) {
         run_job(
-            this,
-            [scripts = board_.scripts, directory = directory_] {
-                scripts.run("delete", {"[]", "[\"" + directory + "\"]"});
-            },
+            this, [scripts = board_.scripts, directory = directory_] { remove_files(scripts, {}, {directory}); },
             Ignore{}, Ignore{});
         return errors_.isEmpty() ? enter(STATE_UPDATE_DONE, "Update successful!") : fail(errors_);
     }

@@ -31,7 +31,7 @@ public:
     ~OXAUpdateQuenloSoftwareDialog() override;
 
 signals:
-    void installed_versions_read(const QString &answer); // of the board's script
+    void installed_versions_read(const nlohmann::ordered_json &versions); // as the board's script tells them
 
 private:
     enum State {

@@ -57,12 +57,6 @@ TEST_F(Extension, OfTheSecondPositionIsFoundAndSaved) {
     expected[110] = 42;
     expected.replace(402, 6, "\x20\xA1\x07\x00\x65\x01", 6);
     EXPECT_EQ(image(), expected);
-    for (const Call &call : board.calls("open_file")) {
-        if (call.arguments["name_string_id"] == "/tmp/new_eeprom_extension_1.conf") {
-            EXPECT_EQ(call.arguments["flags"], 210);
-            EXPECT_EQ(call.arguments["permissions"], 0555);
-        }
-    }
     EXPECT_TRUE(board.wait_for([&] { return board.calls("spawn_process").size() > 1; }));
 }
 
@@ -109,7 +103,7 @@ TEST_F(Extension, CanBeSavedAgainAfterAFailure) {
     open_extension(MASTER);
     auto *save = find<QPushButton>("save_button");
     board.fail("open_file",
-               {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/tmp/new_eeprom_extension_1.conf"});
+               {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/tmp/new_eeprom_extension_1.conf.new"});
     save->click();
     EXPECT_EQ(bench.take_message(), "Could not open file on OXA Quorb");
     EXPECT_TRUE(save->isEnabled());
@@ -118,6 +112,7 @@ TEST_F(Extension, CanBeSavedAgainAfterAFailure) {
     save->click();
     EXPECT_TRUE(bench.take_message().startsWith("Could not write file on OXA Quorb: "));
     EXPECT_TRUE(save->isEnabled());
+    EXPECT_EQ(image(), "") << "the daemon would write half of it into the extension";
 }
 
 TEST_F(Extension, KeepsTheAddressOfEthernet) {

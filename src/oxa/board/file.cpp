@@ -134,13 +134,7 @@ QByteArray read_file(const Session &session, const QString &path, qint64 max_len
     return File::open(session, path).read(max_length);
 }
 
-void write_file(const Session &session, const QString &path, const QByteArray &data, int permissions, int owner) {
-    const File file = File::create(session, path, permissions, owner);
-    file.write(data);
-    file.check_length(data.size());
-}
-
-TextFileError::TextFileError(const char *step, const std::exception &reason)
+FileError::FileError(const char *step, const std::exception &reason)
     : std::runtime_error(reason.what()), step(step), code([&] {
           const auto *error = dynamic_cast<const BoardError *>(&reason);
           return error ? error->code : QuorbOXA::ERROR_CODE_SUCCESS;
@@ -157,7 +151,19 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
             return *text;
         throw std::runtime_error("The file is not UTF-8 encoded");
     } catch (const std::exception &reason) {
-        throw TextFileError(step, reason);
+        throw FileError(step, reason);
+    }
+}
+
+void write_draft(const Session &session, const QString &path, const QByteArray &data) {
+    const char *step = "opening";
+    try {
+        const File file = File::create(session, path, 0600);
+        step = "writing";
+        file.write(data);
+        file.check_length(data.size());
+    } catch (const std::exception &reason) {
+        throw FileError(step, reason);
     }
 }
 

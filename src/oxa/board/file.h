@@ -42,17 +42,18 @@ public:
 };
 
 QByteArray read_file(const Session &session, const QString &path, qint64 max_length = 1 << 20);
-void write_file(const Session &session, const QString &path, const QByteArray &data, int permissions, int owner = ROOT);
 
-// Which step with a text file went wrong: "opening", "reading" or "decoding".
-class TextFileError : public std::runtime_error {
+// Which step with a whole file went wrong: "opening", "reading", "decoding" or "writing".
+class FileError : public std::runtime_error {
 public:
-    TextFileError(const char *step, const std::exception &reason);
+    FileError(const char *step, const std::exception &reason);
 
     const char *const step;
     const int code; // QuorbOXA::ERROR_CODE_... if the board refused it, else ERROR_CODE_SUCCESS
 };
 QString read_text_file(const Session &session, const QString &path, qint64 max_length = 1 << 20);
+// For one that nobody uses before it is complete. What others read is written by write_file() (file_changes.h).
+void write_draft(const Session &session, const QString &path, const QByteArray &data);
 
 // Does one step with a file. If it fails, the text says with which: "Could not open target file %1: %2"
 template <class F> auto attempt_file(const char *message, const QString &path, F f) {

@@ -27,4 +27,11 @@ void shut_down(const Session &session, const ScriptRunner &scripts) {
     run(session, scripts, "2");
 }
 
+void restart_daemon(const ScriptRunner &scripts) {
+    try {
+        scripts.run("restart_quorbd");
+    } catch (const std::exception &) {
+    }
+}
+
 } // namespace oxa

@@ -73,6 +73,16 @@ template <class F> static auto attempt(const char *message, const QString &name,
     }
 }
 
+static nlohmann::ordered_json parse(const char *begin, const char *end) {
+    bool is_too_deep = false;
+    const auto check_depth = [&](int depth, auto, const auto &) {
+        is_too_deep |= depth > MAX_DEPTH;
+        return !is_too_deep;
+    };
+    const auto json = nlohmann::ordered_json::parse(begin, end, check_depth, false);
+    return is_too_deep ? nlohmann::ordered_json(nlohmann::ordered_json::value_t::discarded) : json;
+}
+
 static nlohmann::ordered_json unpack(const QByteArray &packed) {
     QByteArray text;
     uLongf size = 0;
@@ -83,18 +93,11 @@ static nlohmann::ordered_json unpack(const QByteArray &packed) {
         result = uncompress(reinterpret_cast<Bytef *>(text.data()), &size,
                             reinterpret_cast<const Bytef *>(packed.data()), packed.size());
     }
-    if (result != Z_OK)
-        throw std::runtime_error("Received invalid data");
-
-    bool is_too_deep = false;
-    const auto check_depth = [&](int depth, auto, const auto &) {
-        is_too_deep |= depth > MAX_DEPTH;
-        return !is_too_deep;
-    };
-    const auto json = nlohmann::ordered_json::parse(text.data(), text.data() + size, check_depth, false);
-    if (json.is_discarded() || is_too_deep)
-        throw std::runtime_error("Received invalid data");
-    return json;
+    if (result == Z_OK) {
+        if (auto json = parse(text.data(), text.data() + size); !json.is_discarded())
+            return json;
+    }
+    throw std::runtime_error("Received invalid data");
 }
 
 struct ScriptRunner::Output {
@@ -132,6 +135,12 @@ QString ScriptRunner::run(const QString &name, const QStringList &arguments, con
     if (result.exit_code != 0)
         throw ScriptError(options.join_errors ? result.output : result.errors, result.exit_code);
     return result.output;
+}
+
+nlohmann::ordered_json ScriptRunner::run_json(const QString &name, const QStringList &arguments,
+                                              const ScriptOptions &options) const {
+    const std::string text = run(name, arguments, options).toStdString();
+    return parse(text.data(), text.data() + text.size());
 }
 
 nlohmann::ordered_json ScriptRunner::run_packed(const QString &name, const QStringList &arguments,

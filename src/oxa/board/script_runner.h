@@ -33,7 +33,11 @@ public:
 
     // What the script has printed. Throws ScriptError if it fails.
     QString run(const QString &name, const QStringList &arguments = {}, const ScriptOptions &options = {}) const;
-    // The same for scripts that print compressed JSON.
+    // The same for scripts that print JSON. What is none is a discarded value, whose at() throws json::exception, as it
+    // does where something is missing.
+    nlohmann::ordered_json run_json(const QString &name, const QStringList &arguments = {},
+                                    const ScriptOptions &options = {}) const;
+    // The same for scripts that print it compressed, and throw if it is none.
     nlohmann::ordered_json run_packed(const QString &name, const QStringList &arguments = {},
                                       const ScriptOptions &options = {}) const;
     // For scripts whose exit code tells more than success.

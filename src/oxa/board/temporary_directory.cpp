@@ -2,16 +2,9 @@
 
 #include <QUuid>
 
-namespace oxa {
+#include "oxa/board/file_changes.h"
 
-void clean_up(const std::function<void()> &f) {
-    start_thread("board clean-up", [&] {
-        try {
-            f();
-        } catch (const std::exception &) {
-        }
-    }).join();
-}
+namespace oxa {
 
 TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner)
     : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)) {
@@ -29,7 +22,7 @@ TemporaryDirectory::~TemporaryDirectory() {
 }
 
 void TemporaryDirectory::remove() const {
-    clean_up([this] { scripts_.run("delete", {"[]", "[\"" + path_ + "\"]"}); });
+    clean_up([this] { remove_files(scripts_, {}, {path_}); });
 }
 
 } // namespace oxa

@@ -4,10 +4,6 @@
 
 namespace oxa {
 
-// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
-// because what has failed before tells why.
-void clean_up(const std::function<void()> &f);
-
 // A directory that a job needs on the board only for a while.
 class TemporaryDirectory {
 public:

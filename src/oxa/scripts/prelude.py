@@ -2,6 +2,7 @@
 
 import json
 import os
+import stat
 import subprocess
 import sys
 import zlib
@@ -49,6 +50,18 @@ def write_file(path, text, mode=0o644, group=None):
         new_file.write(text if isinstance(text, bytes) else text.encode('utf-8'))
         new_file.flush()
         os.fsync(new_file.fileno())
+    os.rename(new_path, path)
+
+
+# The file that lies beside another, as its path with ".new", comes into its place. Who can read it, and who owns it,
+# stays as it was; the mode is for a file that is new.
+def take_over(path, mode):
+    new_path = path + '.new'
+    if os.path.exists(path):
+        old = os.stat(path)
+        os.chown(new_path, old.st_uid, old.st_gid)
+        mode = stat.S_IMODE(old.st_mode)
+    os.chmod(new_path, mode)
     os.rename(new_path, path)
 
 

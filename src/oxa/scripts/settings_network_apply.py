@@ -4,7 +4,6 @@
 # that was used before, and "wireless" or "wired".
 
 import os
-import stat
 import subprocess
 import sys
 import time
@@ -13,16 +12,6 @@ from prelude import *
 from prelude_network import *
 
 SETTINGS = ['/etc/wicd/{0}-settings.conf'.format(name) for name in ['manager', 'wireless', 'wired']]
-
-
-# Who can read a file, and who owns it, stays as it was.
-def take_over(path):
-    new_path = path + '.new'
-    if os.path.exists(path):
-        old = os.stat(path)
-        os.chown(new_path, old.st_uid, old.st_gid)
-        os.chmod(new_path, stat.S_IMODE(old.st_mode))
-    os.rename(new_path, path)
 
 
 def call(seconds, *command):
@@ -39,7 +28,7 @@ check_interface(interface)
 go_on_alone()
 if all(os.path.exists(path + '.new') for path in SETTINGS):
     for path in SETTINGS:
-        take_over(path)
+        take_over(path, 0o500)
 
 if previous not in ['', 'None']:
     with open(os.devnull, 'w') as nowhere:

@@ -48,8 +48,7 @@ std::vector<ConfigLine> parse_lines(const QString &config) {
 struct Status {
     bool first_time, incomplete_config, hardware_or_config_problem;
 
-    static Status parse(const QString &answer) { // throws json::exception
-        const auto json = nlohmann::json::parse(answer.toStdString());
+    static Status parse(const nlohmann::ordered_json &json) { // throws json::exception
         return {json.at("ap_first_time"), json.at("ap_incomplete_config"), json.at("ap_hardware_or_config_problem")};
     }
     bool is_active() const { return !incomplete_config && !hardware_or_config_problem; }
@@ -103,8 +102,9 @@ IpEdit *add_address(QFormLayout *form, const QString &label, const QString &name
 
 // What the board has answered, and what went wrong. Nothing for what wasn't read.
 struct OXATabSettingsAP::Refreshed {
-    QString status = {};
-    std::optional<QString> hostapd = {}, dnsmasq = {}, interfaces = {};
+    nlohmann::ordered_json status = {};
+    std::optional<QString> hostapd = {}, dnsmasq = {};
+    std::optional<nlohmann::ordered_json> interfaces = {};
     QStringList errors = {};
 };
 
@@ -233,11 +233,11 @@ void OXATabSettingsAP::tab_off_focus() {
 }
 
 OXATabSettingsAP::Refreshed OXATabSettingsAP::read_board(const Session &session, const ScriptRunner &scripts) {
-    Refreshed board{.status = scripts.run("settings_ap_status")};
+    Refreshed board{.status = scripts.run_json("settings_ap_status")};
     const auto read = [&](const QString &path) -> std::optional<QString> {
         try {
             return read_text_file(session, path);
-        } catch (const TextFileError &error) {
+        } catch (const FileError &error) {
             board.errors += QString("Error %1 %2 file:\n\n%3").arg(error.step, path.section('/', -1), error.what());
             return {};
         }
@@ -246,7 +246,7 @@ OXATabSettingsAP::Refreshed OXATabSettingsAP::read_board(const Session &session,
     board.dnsmasq = read("/etc/dnsmasq.conf");
     try {
         if (board.hostapd)
-            board.interfaces = scripts.run("settings_ap_get_interfaces");
+            board.interfaces = scripts.run_json("settings_ap_get_interfaces");
     } catch (const std::exception &error) {
         board.errors += QString("Error getting access point interfaces:\n\n") + error.what();
     }
@@ -351,8 +351,7 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     show_address(pool_mask_, mask);
 }
 
-void OXATabSettingsAP::show_interfaces(const QString &answer, const QString &configured) {
-    const auto interfaces = nlohmann::ordered_json::parse(answer.toStdString());
+void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured) {
     const auto address = [](const nlohmann::ordered_json &text, const QString &fallback) {
         return text.is_null() ? fallback : QString::fromStdString(text);
     };
@@ -430,7 +429,7 @@ void OXATabSettingsAP::save() {
             with_driver["hostapd_driver"] = "driver=nl80211";
             apply(with_driver);
             // Some sticks work with another driver only.
-            if (!Status::parse(scripts.run("settings_ap_status")).is_active()) {
+            if (!Status::parse(scripts.run_json("settings_ap_status")).is_active()) {
                 with_driver["hostapd_driver"] = "driver=rtl871xdrv";
                 apply(with_driver);
             }

@@ -41,7 +41,7 @@ private:
     void show_board(const Refreshed &board);
     void show_hostapd(const QString &config);
     void show_dnsmasq(const QString &config);
-    void show_interfaces(const QString &answer, const QString &configured);
+    void show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured);
     void show_interface_address();
 
     QString find_mistake() const; // in what the user has entered; empty without one

@@ -56,7 +56,7 @@ void OXATabSettingsAPDhcpLeasesDialog::refresh() {
         },
         [end](const Failure &failure) {
             end();
-            const auto error = failure_as<TextFileError>(failure);
+            const auto error = failure_as<FileError>(failure);
             show_error(
                 "Settings | Access Point",
                 QString("Error %1 dnsmasq leases file:\n\n%2").arg(error ? error->step : "reading", failure.text()));

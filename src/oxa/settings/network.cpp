@@ -219,7 +219,7 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
         this,
         [session = board.session, scripts = board.scripts, traits = backend_->traits, tell_of_scan] {
             const auto get_record = [&](const QString &script) {
-                const json record = json::parse(scripts.run(script).toStdString());
+                const json record = scripts.run_json(script);
                 if (!record.is_object())
                     throw std::runtime_error("Received invalid data");
                 return record;
@@ -233,8 +233,9 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
             });
             if (traits.tells_of_quick_scan)
                 tell_of_scan();
-            refreshed.networks = attempt("Error executing wireless scan cache script",
-                                         [&] { return parse_networks(scripts.run(traits.known_networks_script)); });
+            refreshed.networks = attempt("Error executing wireless scan cache script", [&] {
+                return parse_networks(scripts.run_json(traits.known_networks_script));
+            });
             return refreshed;
         },
         [this](const Refreshed &refreshed) {
@@ -319,7 +320,7 @@ void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
     const Interface *interface = current_interface();
     if (!interface || !interface->is_wireless)
         return show_error(TITLE, "Scan only possible for wireless interfaces.");
-    std::function<QString()> scan;
+    std::function<nlohmann::ordered_json()> scan;
     try {
         scan = backend_->scan(interface->name);
     } catch (const std::exception &error) {

@@ -58,7 +58,7 @@ NetworkBackend::Configs NetworkBackend::read_configs(const Session &session, con
         try {
             const auto config = ConfigText::parse(read_text_file(session, traits.paths[i]));
             config ? void(configs[i] = *config) : fail("decoding", "It has an unknown form.");
-        } catch (const TextFileError &error) {
+        } catch (const FileError &error) {
             fail(error.step, error.what());
         }
     }

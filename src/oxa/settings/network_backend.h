@@ -53,7 +53,8 @@ public:
     virtual Job connect_wireless(const QString &interface, const WirelessNetwork &network,
                                  const WirelessSettings &settings) const = 0;
     virtual Job connect_wired(const QString &interface, const AddressSettings &address) const = 0;
-    virtual std::function<QString()> scan(const QString &interface) const = 0; // the scripts' record of networks
+    virtual std::function<nlohmann::ordered_json()>
+    scan(const QString &interface) const = 0; // the scripts' record of networks
 
     struct Traits {
         QString status_script;

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <nlohmann/json.hpp>
-
 namespace oxa {
 
 static QString to_text(const nlohmann::ordered_json &value) {
@@ -31,9 +29,9 @@ static QString encryption_text(Encryption encryption) {
     return "Unsupported";
 }
 
-std::vector<FoundNetwork> parse_networks(const QString &record) {
+std::vector<FoundNetwork> parse_networks(const nlohmann::ordered_json &record) {
     std::vector<FoundNetwork> networks;
-    for (const auto &network : nlohmann::ordered_json::parse(record.toStdString())) {
+    for (const auto &network : record) {
         networks.push_back({.network = {.name = to_text(network.at("essid")),
                                         .bssid = to_text(network.at("bssid")),
                                         .encryption = parse_encryption(network)},

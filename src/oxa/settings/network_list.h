@@ -14,7 +14,7 @@ struct FoundNetwork {
 };
 
 // Of what the scripts print. Throws json::exception for anything else.
-std::vector<FoundNetwork> parse_networks(const QString &record);
+std::vector<FoundNetwork> parse_networks(const nlohmann::ordered_json &record);
 
 // Those that have a name, the best signal first. While there are none it says why.
 class NetworkList final : public QTreeWidget {

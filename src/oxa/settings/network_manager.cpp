@@ -91,8 +91,8 @@ NetworkBackend::Job NetworkManagerBackend::apply(const ordered_json &description
     };
 }
 
-std::function<QString()> NetworkManagerBackend::scan(const QString &) const {
-    return [scripts = board_.scripts, script = traits.known_networks_script] { return scripts.run(script); };
+std::function<nlohmann::ordered_json()> NetworkManagerBackend::scan(const QString &) const {
+    return [scripts = board_.scripts, script = traits.known_networks_script] { return scripts.run_json(script); };
 }
 
 } // namespace oxa

@@ -17,7 +17,7 @@ public:
     Job connect_wireless(const QString &interface, const WirelessNetwork &network,
                          const WirelessSettings &settings) const override;
     Job connect_wired(const QString &interface, const AddressSettings &address) const override;
-    std::function<QString()> scan(const QString &interface) const override;
+    std::function<nlohmann::ordered_json()> scan(const QString &interface) const override;
 
 private:
     AddressSettings address(int config) const;

@@ -14,7 +14,7 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
-#include "oxa/board/file.h"
+#include "oxa/board/file_changes.h"
 #include "plugin_system/messages.h"
 
 namespace oxa {
@@ -71,7 +71,7 @@ struct Collection {
 std::optional<QString> read_config(const Session &session, const File &file, QStringList &errors) {
     try {
         return read_text_file(session, file.path, 1 << 24).replace("\r\n", "\n");
-    } catch (const TextFileError &error) {
+    } catch (const FileError &error) {
         if (error.code == QuorbOXA::ERROR_CODE_DOES_NOT_EXIST || error.code == QuorbOXA::ERROR_CODE_OPERATION_ABORTED)
             return "";
         errors += error.step == QString("decoding")
@@ -364,10 +364,14 @@ void OXATabSettingsOpenHAB::delete_config() {
     const File file = selected()->file;
     ask(this, "Delete Config File", "Irreversibly deleting config file " + file.name + '.', [this, file] {
         begin("Deleting " + file.path);
-        const QString list = QString::fromStdString(nlohmann::json::array({file.path.toStdString()}).dump());
-        run(
-            "delete", {list, "[]"}, "Delete Config File Error", "Could not delete config file " + file.name + ':',
-            [this](const QString &) { refresh_all_configs(); }, [this] { refresh_all_configs(); });
+        run_job(
+            this, [scripts = board.scripts, file] { remove_files(scripts, {file.path}); },
+            [this] { refresh_all_configs(); },
+            [this, file](const Failure &failure) {
+                show_error("Delete Config File Error",
+                           "Could not delete config file " + file.name + ":\n\n" + failure.text());
+                refresh_all_configs();
+            });
     });
 }
 
@@ -378,23 +382,18 @@ void OXATabSettingsOpenHAB::apply_changes() {
     run_job(
         this,
         [session = board.session, scripts = board.scripts, file, text] {
-            const auto attempt = [&](const QString &what, auto step) {
-                try {
-                    return step();
-                } catch (const std::exception &error) {
-                    throw std::runtime_error(
-                        QString("Error while %1 %2: %3").arg(what, file.name, error.what()).toStdString());
-                }
+            const auto fail = [&](const QString &step, const std::exception &error) {
+                throw std::runtime_error(
+                    QString("Error while %1 %2: %3").arg(step, file.name, error.what()).toStdString());
             };
-            {
-                const oxa::File target =
-                    attempt("opening", [&] { return oxa::File::create(session, file.path, 0644); });
-                attempt("writing", [&] {
-                    target.write(text.toUtf8());
-                    target.check_length(text.toUtf8().size());
-                });
+            try {
+                write_file(session, scripts, file.path, text.toUtf8(), 0644);
+                scripts.run("openhab_set_configs_ownership");
+            } catch (const FileError &error) {
+                fail(error.step, error);
+            } catch (const std::exception &error) {
+                fail("setting ownership of", error);
             }
-            attempt("setting ownership of", [&] { scripts.run("openhab_set_configs_ownership"); });
         },
         [this, file, text] {
             for (ConfigFile &config : configs_) {

@@ -9,7 +9,8 @@
 
 #include "core/job.h"
 #include "core/latin1.h"
-#include "oxa/board/file.h"
+#include "oxa/board/file_changes.h"
+#include "oxa/board/power.h"
 #include "plugin_system/messages.h"
 #include "widgets/address_edit.h"
 
@@ -151,7 +152,7 @@ void OXATabSettingsQuorbd::refresh() {
             end();
         },
         [end](const Failure &failure) {
-            const auto error = failure_as<TextFileError>(failure);
+            const auto error = failure_as<FileError>(failure);
             show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
                                                                          : "Error reading quorbd config file.");
             end();
@@ -179,25 +180,20 @@ void OXATabSettingsQuorbd::save() {
     lock_ = std::make_unique<MainWindowLock>();
     run_job(
         this,
-        [session = board.session, text = config.to_text().toUtf8()] {
-            const File file = File::create(session, PATH, 0500);
-            try {
-                file.write(text);
-                file.check_length(text.size());
-            } catch (const std::exception &) {
-                throw std::runtime_error("Error writing quorbd config file.");
-            }
+        [session = board.session, scripts = board.scripts, text = config.to_text().toUtf8()] {
+            write_file(session, scripts, PATH, text, 0500);
         },
         [this, config] {
             lock_ = nullptr;
             config_ = config;
             show_information(TITLE, "Saved configuration successfully, will now restart Quorb Daemon.");
-            run_job(
-                this, [scripts = board.scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
+            run_job(this, [scripts = board.scripts] { restart_daemon(scripts); });
         },
         [this](const Failure &failure) {
             lock_ = nullptr;
-            show_error(TITLE, failure_as<BoardError>(failure) ? "Error opening quorbd config file." : failure.text());
+            const auto error = failure_as<FileError>(failure);
+            show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
+                                                                         : "Error writing quorbd config file.");
         });
 }
 

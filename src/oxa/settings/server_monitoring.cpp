@@ -50,8 +50,7 @@ QGroupBox *make_table_group(const QString &title, const QString &name, QWidget *
     return group;
 }
 
-UidLists read_uids(const QString &text) {
-    const auto found = nlohmann::json::parse(text.toStdString());
+UidLists read_uids(const nlohmann::ordered_json &found) {
     UidLists lists;
     for (const MonitoredKind &kind : get_monitored_kinds()) {
         QStringList &uids = lists[kind.uids];
@@ -293,7 +292,8 @@ void OXATabSettingsServerMonitoring::enumerate(const MonitoredHost &host,
     run_job(
         this,
         [scripts = board.scripts, host] {
-            return read_uids(scripts.run(SCRIPT, {"ENUMERATE", host.name, QString::number(host.port), host.secret}));
+            return read_uids(
+                scripts.run_json(SCRIPT, {"ENUMERATE", host.name, QString::number(host.port), host.secret}));
         },
         [on_done](const UidLists &uids) { on_done(uids); },
         [on_done](const Failure &failure) {

@@ -39,8 +39,7 @@ const PageKind PAGES[] = {
 };
 
 // Throws json::exception if any of them is missing.
-ServiceState parse_services(const QString &answer) {
-    const auto state = nlohmann::json::parse(answer.toStdString());
+ServiceState parse_services(const nlohmann::ordered_json &state) {
     return {state.at("gpu"), state.at("desktopenv"),       state.at("webserver"), state.at("splashscreen"),
             state.at("ap"),  state.at("servermonitoring"), state.at("openhab"),   state.at("mobileinternet")};
 }
@@ -80,8 +79,8 @@ void OXATabSettings::check_services() {
     if (std::exchange(checking_, true))
         return;
     run_job(
-        this, [scripts = board.scripts] { return scripts.run("settings_services", {"CHECK"}); },
-        [this](const QString &answer) {
+        this, [scripts = board.scripts] { return scripts.run_json("settings_services", {"CHECK"}); },
+        [this](const nlohmann::ordered_json &answer) {
             checking_ = false;
             try {
                 show_pages(parse_services(answer));

@@ -101,15 +101,15 @@ NetworkBackend::Job WicdBackend::connect_wired(const QString &interface, const A
 NetworkBackend::Job WicdBackend::save_and_apply(const Configs &configs, const QStringList &arguments) const {
     return [session = board_.session, scripts = board_.scripts, paths = traits.paths, configs, arguments] {
         for (size_t i = 0; i < paths.size(); ++i)
-            write_file(session, paths[i] + ".new", configs[i].to_text().toUtf8(), 0500);
+            write_draft(session, paths[i] + ".new", configs[i].to_text().toUtf8());
         scripts.run("settings_network_apply", arguments);
     };
 }
 
-std::function<QString()> WicdBackend::scan(const QString &interface) const {
+std::function<nlohmann::ordered_json()> WicdBackend::scan(const QString &interface) const {
     configs(); // without them it wouldn't be known where to return to
     return [scripts = board_.scripts, interface, previous = value(MANAGER, "Settings", "wireless_interface")] {
-        return scripts.run("settings_network_wireless_scan", {interface, previous});
+        return scripts.run_json("settings_network_wireless_scan", {interface, previous});
     };
 }
 

@@ -9,7 +9,8 @@
 #include <QtEndian>
 
 #include "core/job.h"
-#include "oxa/board/file.h"
+#include "oxa/board/file_changes.h"
+#include "oxa/board/power.h"
 #include "plugin_system/messages.h"
 #include "plugin_system/parts/bus_fields.h"
 #include "widgets/address_edit.h"
@@ -26,19 +27,14 @@ const QString MESSAGE_TITLE = "Configuration";
 // The daemon writes this image into the extension's memory when it starts next, so that follows at once.
 template <class E>
 void save_image(const BoardContext &board, int position, const QByteArray &image, QPushButton *button, E on_end) {
-    const auto write = [session = board.session, image,
+    const auto write = [session = board.session, scripts = board.scripts, image,
                         path = QString("/tmp/new_eeprom_extension_%1.conf").arg(position)] {
-        std::optional<File> file;
         try {
-            file = File::create(session, path, 0555);
-        } catch (const std::exception &) {
-            throw std::runtime_error("Could not open file on OXA Quorb");
-        }
-        try {
-            file->write(image);
-            file->check_length(image.size());
-        } catch (const std::exception &error) {
-            throw std::runtime_error(std::string("Could not write file on OXA Quorb: ") + error.what());
+            write_file(session, scripts, path, image, 0555);
+        } catch (const FileError &error) {
+            throw std::runtime_error(error.step == QLatin1String("opening")
+                                         ? "Could not open file on OXA Quorb"
+                                         : std::string("Could not write file on OXA Quorb: ") + error.what());
         }
     };
     run_job(
@@ -46,8 +42,7 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
         [button, scripts = board.scripts, on_end] {
             on_end();
             button->setText("Configuration saved. Quorb Viewer should reconnect now.");
-            run_job(
-                button, [scripts] { scripts.run("restart_quorbd"); }, Ignore{}, Ignore{});
+            run_job(button, [scripts] { restart_daemon(scripts); });
             show_information(MESSAGE_TITLE, "Saved configuration successfully, restarting quorbd.");
         },
         [on_end](const Failure &failure) {
@@ -195,7 +190,7 @@ void RS485Page::read_crc_errors() {
         },
         [this](const Failure &failure) {
             reading_ = false;
-            const auto error = failure_as<TextFileError>(failure);
+            const auto error = failure_as<FileError>(failure);
             if (error && error->step == QLatin1String("opening"))
                 crc_errors_->setText("?");
         });

@@ -113,7 +113,7 @@ TEST_F(BoardFiles, TextFilesTellWhichStepFailed) {
     const auto error_of = [&](const QString &path) -> StepAndCode {
         try {
             read_text_file(session, path);
-        } catch (const TextFileError &error) {
+        } catch (const FileError &error) {
             return {error.step, error.code};
         }
         return {};

@@ -105,6 +105,18 @@ TEST_F(Scripts, PrintCompressedJson) {
     EXPECT_EQ(failure_of([&] { scripts.run_packed(NAME); }), "Script error 1: <error message not UTF-8 encoded>");
 }
 
+TEST_F(Scripts, PrintJson) {
+    client.board.set_run(FILE_NAME, {.output = R"({"z": 3.0, "a": ["ä"]})"});
+    EXPECT_EQ(scripts.run_json(NAME).dump(), R"({"z":3.0,"a":["ä"]})");
+    const std::string deep = std::string(100'000, '[') + std::string(100'000, ']');
+    for (const std::string &output : {std::string(), std::string("{"), deep}) {
+        client.board.set_run(FILE_NAME, {.output = output});
+        EXPECT_THROW(scripts.run_json(NAME).at("z"), nlohmann::json::exception);
+    }
+    client.board.set_run(FILE_NAME, {.exit_code = 1, .errors = "no"});
+    EXPECT_EQ(failure_of([&] { scripts.run_json(NAME); }), "Script error 1: no");
+}
+
 TEST_F(Scripts, LeaveNothingBehind) {
     client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
     scripts.run(NAME);

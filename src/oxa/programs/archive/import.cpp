@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QPushButton>
 
+#include "oxa/board/file_changes.h"
 #include "oxa/board/power.h"
 #include "oxa/board/temporary_directory.h"
 #include "oxa/programs/busy_dialog.h"

@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "core/resources.h"
+#include "oxa/board/file_changes.h"
 #include "oxa/programs/busy_dialog.h"
 #include "oxa/programs/program_texts.h"
 #include "plugin_system/messages.h"
@@ -17,13 +18,6 @@ namespace oxa {
 namespace {
 
 constexpr int SORT_ROLE = Qt::UserRole, TYPE_ROLE = SORT_ROLE + 1;
-
-QString to_json(const QStringList &texts) {
-    nlohmann::json json = nlohmann::json::array();
-    for (const QString &text : texts)
-        json.push_back(text.toStdString());
-    return QString::fromStdString(json.dump());
-}
 
 QString count(int number, const QString &one, const QString &several) {
     return number == 1 ? "1 " + one : QString("%1 %2").arg(number).arg(several);
@@ -220,14 +214,7 @@ void ProgramInfoListing::delete_selected() {
 
 void ProgramInfoListing::delete_files(const QStringList &files, const QStringList &directories) {
     const auto remove = [scripts = board_.scripts, files, directories] {
-        constexpr int BATCH = 200; // the board's system takes no argument of 128 KiB
-        int done = 0;
-        do {
-            const QStringList none;
-            scripts.run("delete", {to_json(files.mid(done, BATCH)), to_json(done == 0 ? directories : none)},
-                        {.user = USER});
-            done += BATCH;
-        } while (done < files.size());
+        remove_files(scripts, files, directories, USER);
     };
     const auto on_done = [this] { refresh(); };
     const auto on_error =

@@ -6,9 +6,8 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <nlohmann/json.hpp>
 
-#include "oxa/board/temporary_directory.h"
+#include "oxa/board/file_changes.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/wizard/arguments_page.h"
 #include "oxa/programs/wizard/compiled_page.h"
@@ -88,10 +87,7 @@ private:
     }
 
     void remove(const QString &path) const {
-        clean_up([&] {
-            scripts_.run("delete", {QString::fromStdString(nlohmann::json{path.toStdString()}.dump()), "[]"},
-                         {.user = USER});
-        });
+        clean_up([&] { remove_files(scripts_, {path}, {}, USER); });
     }
 
     const Session session_;

@@ -1,0 +1,48 @@
+#include "oxa/board/file_changes.h"
+
+#include <algorithm>
+
+namespace oxa {
+
+void write_file(const Session &session, const ScriptRunner &scripts, const QString &path, const QByteArray &data,
+                int permissions) {
+    const QString draft = path + ".new";
+    try {
+        write_draft(session, draft, data);
+        try {
+            scripts.run("take_over", {path, QString::number(permissions)});
+        } catch (const std::exception &reason) {
+            throw FileError("writing", reason);
+        }
+    } catch (...) {
+        clean_up([&] {
+            File::create(session, draft, 0600); // empties it: on a full card there is no room for the script either
+            remove_files(scripts, {draft});
+        });
+        throw;
+    }
+}
+
+static QString to_json(const QStringList &texts) {
+    auto json = nlohmann::json::array();
+    for (const QString &text : texts)
+        json += text.toStdString();
+    return QString::fromStdString(json.dump());
+}
+
+void remove_files(const ScriptRunner &scripts, const QStringList &files, const QStringList &directories, int user) {
+    constexpr int BATCH = 200; // the board's system takes no argument of 128 KiB
+    for (int done = 0; done < std::max(files.size(), directories.size()); done += BATCH)
+        scripts.run("delete", {to_json(files.mid(done, BATCH)), to_json(directories.mid(done, BATCH))}, {.user = user});
+}
+
+void clean_up(const std::function<void()> &f) {
+    start_thread("board clean-up", [&] {
+        try {
+            f();
+        } catch (const std::exception &) {
+        }
+    }).join();
+}
+
+} // namespace oxa

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "oxa/board/script_runner.h"
+
+namespace oxa {
+
+// Replaces a file as a whole, or leaves it as it was, and keeps its owner and its permissions. Those given are for a
+// new one, which is root's. Throws FileError.
+void write_file(const Session &session, const ScriptRunner &scripts, const QString &path, const QByteArray &data,
+                int permissions);
+
+// Directories go with all that is in them. What doesn't exist is no failure.
+void remove_files(const ScriptRunner &scripts, const QStringList &files, const QStringList &directories = {},
+                  int user = ROOT);
+
+// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
+// because what has failed before tells why.
+void clean_up(const std::function<void()> &f);
+
+} // namespace oxa

@@ -1,0 +1,64 @@
+#include "oxa/board/file_changes.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/oxa/board/board_client.h"
+
+using namespace oxa;
+namespace fs = std::filesystem;
+
+namespace {
+
+class FileChanges : public testing::Test {
+protected:
+    // Which step failed.
+    std::string write(const QByteArray &data) {
+        try {
+            write_file(client.session, scripts, "/etc/x.conf", data, 0500);
+        } catch (const FileError &error) {
+            return error.step;
+        }
+        return {};
+    }
+    int permissions() const { return int(fs::status(client.board.folder() / "etc/x.conf").permissions()); }
+    bool has_draft() const { return fs::exists(client.board.folder() / "etc/x.conf.new"); }
+
+    BoardClient client;
+    const ScriptRunner scripts{client.session};
+};
+
+} // namespace
+
+TEST_F(FileChanges, ReplaceAFileAsAWhole) {
+    EXPECT_EQ(write("new"), "");
+    EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
+    EXPECT_EQ(permissions(), 0500);
+
+    client.board.write_file("/etc/x.conf", "old", 0640);
+    EXPECT_EQ(write("newer"), "");
+    EXPECT_EQ(client.board.read_file("/etc/x.conf"), "newer");
+    EXPECT_EQ(permissions(), 0640);
+}
+
+TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
+    client.board.write_file("/etc/x.conf", "old");
+    client.board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/etc/x.conf.new"});
+    EXPECT_EQ(write("new"), "opening");
+    client.board.fail("write_file_unchecked", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE});
+    EXPECT_EQ(write(QByteArray(100, 'x')), "writing");
+    client.board.set_run("take_over.py", {.exit_code = 3, .errors = "no"});
+    EXPECT_EQ(write("new"), "writing");
+    EXPECT_EQ(client.board.read_file("/etc/x.conf"), "old");
+    EXPECT_FALSE(has_draft());
+}
+
+TEST_F(FileChanges, RemoveWhatThereIs) {
+    QStringList files{"/tmp/no such file"};
+    for (int i = 0; i < 250; ++i) {
+        files += QString("/tmp/\"ä\" %1").arg(i);
+        client.board.write_file(files.last().toStdString(), "");
+    }
+    client.board.write_file("/tmp/full/of/files", "");
+    remove_files(scripts, files, {"/tmp/full"});
+    EXPECT_TRUE(fs::is_empty(client.board.folder() / "tmp"));
+}
