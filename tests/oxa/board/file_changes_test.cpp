@@ -53,12 +53,12 @@ TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
 }
 
 TEST_F(FileChanges, RemoveWhatThereIs) {
-    QStringList files{"/tmp/no such file"};
+    QStringList files{"/tmp/files/none"};
     for (int i = 0; i < 250; ++i) {
-        files += QString("/tmp/\"ä\" %1").arg(i);
+        files += QString("/tmp/files/\"ä\" %1").arg(i);
         client.board.write_file(files.last().toStdString(), "");
     }
-    client.board.write_file("/tmp/full/of/files", "");
-    remove_files(scripts, files, {"/tmp/full"});
-    EXPECT_TRUE(fs::is_empty(client.board.folder() / "tmp"));
+    client.board.write_file("/tmp/files/full/of/others", "");
+    remove_files(scripts, files, {"/tmp/files/full"});
+    EXPECT_TRUE(fs::is_empty(client.board.folder() / "tmp/files"));
 }

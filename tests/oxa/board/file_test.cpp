@@ -63,7 +63,7 @@ TEST_F(BoardFiles, TextsOfAnyLengthGetThereAndBack) {
 TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
     for (const int length : {0, 1, 60, 61, 62, 3000, 3001, 3050, 3051, 7000}) {
         const QByteArray bytes = content(length);
-        write_file(session, "/tmp/data", bytes, 0640, USER);
+        File::create(session, "/tmp/data", 0640, USER).write(bytes);
         EXPECT_EQ(QByteArray::fromStdString(client.board.read_file("/tmp/data")), bytes) << length;
         EXPECT_EQ(read_file(session, "/tmp/data"), bytes) << length;
         EXPECT_EQ(read_file(session, "/tmp/data", 3000), bytes.left(3000)) << length;
@@ -79,11 +79,11 @@ TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
 
 TEST_F(BoardFiles, AFullDiskIsNoSuccess) {
     client.board.set_free_space(5000);
-    EXPECT_THROW(write_file(session, "/tmp/data", content(7000), 0644), BoardError);
+    EXPECT_THROW(write_draft(session, "/tmp/data", content(7000)), FileError);
     client.board.set_free_space(1 << 20);
     // Of fifty packets the board confirms only the last.
     client.board.fail("write_file_unchecked", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE}, 20);
-    EXPECT_EQ(failure_of([&] { write_file(session, "/tmp/data", content(7000), 0644); }),
+    EXPECT_EQ(failure_of([&] { write_draft(session, "/tmp/data", content(7000)); }),
               "Only 6939 of 7000 bytes have arrived");
 }
 
