@@ -15,7 +15,7 @@ void add_wireless(simulated_oxa::Board &board, const std::vector<std::string> &i
     board.write_file("/sys/class/net/eth0/type", "1");
     for (const std::string &name : interfaces)
         board.write_file("/sys/class/net/" + name + "/wireless/status", "0");
-    board.write_file("/usr/lib/python3/dist-packages/netifaces.py",
+    board.write_file("/usr/lib/python3/dist-packages/netifaces/__init__.py",
                      "AF_INET = 2\n"
                      "def ifaddresses(name):\n"
                      "    return {2: [{'addr': '10.0.0.7', 'netmask': '255.255.0.0'}]} if name == 'wlan1' else {}\n");
