@@ -1,15 +1,16 @@
 #include "flashing/firmware_archive.h"
 
-#include <limits>
 #include <stdexcept>
 
 #include "core/zip_reader.h"
 
+constexpr int MAX_SIZE = 16 << 20; // of all members: more than any device takes
+
 std::vector<ArchiveMember> read_zip(const QByteArray &archive) {
     ZipReader zip(archive);
     std::vector<ArchiveMember> members;
-    while (zip.next())
-        members.push_back({zip.name(), zip.read(std::numeric_limits<int>::max())});
+    for (int left = MAX_SIZE; zip.next(); left -= members.back().data.size())
+        members.push_back({zip.name(), zip.read(left)});
     if (members.empty())
         throw std::runtime_error("File is not a zip file");
     return members;

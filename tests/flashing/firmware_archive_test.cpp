@@ -18,3 +18,9 @@ TEST(FirmwareArchive, RefusesWhatIsNoWholeArchive) {
     for (const QByteArray &file : {QByteArray(), QByteArray("plain text"), archive.chopped(30)})
         EXPECT_THROW(read_zip(file), std::runtime_error) << file.left(10).constData();
 }
+
+TEST(FirmwareArchive, HoldsNoMoreThanADeviceTakes) {
+    const QByteArray half(9 << 20, 0); // next to nothing when it is packed
+    EXPECT_EQ(read_zip(zip_file({{"0.bin", half}})).size(), 1);
+    EXPECT_THROW(read_zip(zip_file({{"0.bin", half}, {"1.bin", half}})), std::runtime_error);
+}
