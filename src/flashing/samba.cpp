@@ -8,6 +8,7 @@
 #include <QDeadlineTimer>
 #include <QtEndian>
 
+#include "core/job.h"
 #include "core/open_serial_port.h"
 
 using namespace std::chrono_literals;
@@ -365,10 +366,14 @@ QByteArray SAMBA::receive(int length, char end) {
     while (data.size() < length && !(end && data.endsWith(end))) {
         if (port_.bytesAvailable() > 0) {
             data += port_.read(end ? 1 : length - data.size());
-        } else if (!port_.waitForReadyRead(int(deadline.remainingTime()))) {
-            if (port_.error() == QSerialPort::TimeoutError)
+        } else if (!port_.waitForReadyRead(int(std::min<qint64>(deadline.remainingTime(), 100)))) {
+            if (port_.error() != QSerialPort::TimeoutError)
+                throw std::runtime_error(port_.errorString().toStdString());
+            if (!chip_) // later on, the board may be in the middle of a change
+                check_job();
+            if (deadline.hasExpired())
                 break;
-            throw std::runtime_error(port_.errorString().toStdString());
+            port_.clearError();
         }
     }
     return data;

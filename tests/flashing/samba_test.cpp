@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "core/imu_calibration_text.h"
+#include "core/job.h"
 #include "flashing/imu_calibration_block.h"
 #include "simulator/samba_board.h"
 #include "tests/support/errors.h"
@@ -176,6 +177,23 @@ TEST(Samba, TellsWhyItCantConnect) {
 
     board.use([](FlashChip &chip) { chip.faults.silent = true; });
     EXPECT_EQ(connect(board.port()), "No Quorb in Bootloader found (cause: Read timeout during mode change)");
+}
+
+TEST(Samba, GivesItsPortBackWhenTheUserHasEnoughOfWaiting) {
+    SambaBoard board(SMALL_CHIP);
+    board.use([](FlashChip &chip) { chip.faults.silent = true; });
+    QObject context;
+    std::atomic<bool> waited_to_the_end = false;
+    std::stop_source job = run_job(&context, [&] {
+        try {
+            SAMBA samba(QString::fromStdString(board.port()));
+        } catch (const SAMBAException &) {
+            waited_to_the_end = true;
+        }
+    });
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_FALSE(waited_to_the_end);
 }
 
 TEST(ImuCalibrationBlock, HoldsTheUsedValuesOfAllRecords) {
