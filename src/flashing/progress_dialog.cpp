@@ -25,15 +25,22 @@ ProgressDialog::ProgressDialog(QWidget *window)
     layout->addWidget(label_);
     layout->addWidget(bar_);
     layout->addWidget(button_, 0, Qt::AlignRight);
+
+    // At once as large as the usual texts need it: a window that grows while it opens may lose its place.
+    label_->setText(" ");
+    setMinimumWidth(width_of("Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10"));
     show();
 }
 
 void ProgressDialog::reset(const QString &title, int length) {
     label_->setText(title);
-    // Wide enough for all that comes, or the window would jump with each step.
-    setMinimumWidth(std::max(minimumWidth(), fontMetrics().horizontalAdvance(title) + 100));
+    setMinimumWidth(std::max(minimumWidth(), width_of(title))); // never less, or it would jump with each step
     bar_->setRange(0, length);
     bar_->setValue(0);
+}
+
+int ProgressDialog::width_of(const QString &title) const {
+    return fontMetrics().horizontalAdvance(title) + 100;
 }
 
 void ProgressDialog::update(int value) {

@@ -25,6 +25,8 @@ protected:
     void reject() override;
 
 private:
+    int width_of(const QString &title) const;
+
     QLabel *const label_;
     QProgressBar *const bar_;
     QPushButton *const button_;
