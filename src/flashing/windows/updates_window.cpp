@@ -38,7 +38,6 @@ UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
             extension_->choose_firmware();
     });
     connect(&tasks_, &FlashTasks::running, this, &FlashingWindow::flashing);
-    follow_inventory();
     refresh();
 }
 
