@@ -267,3 +267,9 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     click("button_extension_flash");
     EXPECT_EQ(take_message(), "Firmware file does not have correct format");
 }
+    // The board is lost meanwhile.
+    EXPECT_SOON(is_enabled("button_extension_flash"));
+    master.misbehave({.error_code = 3}, "start_wifi2_bootloader");
+    click("button_extension_flash");
+    EXPECT_THAT(take_message().toStdString(), testing::StartsWith("Error during Extension flashing: "));
+

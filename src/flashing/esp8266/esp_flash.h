@@ -13,8 +13,7 @@ public:
     ESPFlash(const QuorbMaster &master, FlashProgress &progress, FlashClock &clock = FlashClock::real())
         : master_(master), progress_(progress), clock_(clock) {}
 
-    // Takes a ".zbin" file. Throws FatalError with a text for the user; anything else is a fault that is to be
-    // reported.
+    // Takes a ".zbin" file. Throws std::runtime_error, with a text for the user.
     void flash(const QByteArray &firmware);
 
 private:

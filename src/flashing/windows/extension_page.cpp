@@ -5,7 +5,6 @@
 #include "bindings/error.h"
 #include "bindings/quorb_master.h"
 #include "flashing/esp8266/esp_flash.h"
-#include "flashing/fatal_error.h"
 #include "flashing/firmware_archive.h"
 #include "plugin_system/device_tab.h"
 #include "widgets/controls.h"
@@ -122,10 +121,10 @@ void ExtensionPage::extension_firmware_save_clicked() {
         task.reset("Connecting to bootloader", 0);
         try {
             ESPFlash(master, task).flash(firmware);
-        } catch (const FatalError &error) {
+            master.reset();
+        } catch (const std::exception &error) {
             throw TaskFailure(TITLE, QString("Error during Extension flashing: %1").arg(error.what()));
         }
-        master.reset();
 
         const QString restart = "\nMaster Quorb will now restart automatically.";
         if (choice.is_custom())
