@@ -210,7 +210,7 @@ TEST_F(UpdatesWindowTest, WritesUids) {
     const std::pair<QString, QString> faults[] = {
         {"", "UID cannot be empty"},   {"a0", "UID cannot contain '0'"},
         {"7xwQ9h", "UID is too long"}, {"zzzzzzzzzzzzzzzz", "UID is too long"},
-        {"1", "UID is invalid"},
+        {"1", "UID is invalid"},       {"2", "UID is invalid"},
     };
     for (const auto &[uid, message] : faults) {
         type("edit_uid", uid);

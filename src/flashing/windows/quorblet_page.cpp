@@ -37,7 +37,7 @@ std::variant<QString, uint32_t> parse_uid(const QString &text) {
     }
     if (uid > std::numeric_limits<uint32_t>::max())
         return "UID is too long";
-    if (uid == 0) // every device listens to this one
+    if (uid <= 1) // every device listens to the first one, and the daemon has the other
         return "UID is invalid";
     return uint32_t(uid);
 }
