@@ -35,6 +35,28 @@ void explain_missing_file(const QUrl &url) {
                       Qt::RichText);
 }
 
+// The file, until all of it is there. What is left of a download that came to nothing goes.
+class PartFile final : public QFile {
+public:
+    using QFile::QFile;
+    ~PartFile() override {
+        close(); // or a write error would keep it
+        remove();
+    }
+
+protected:
+    // A disk that fills up takes a part before it refuses, and only then tells why.
+    qint64 writeData(const char *data, qint64 size) override {
+        for (qint64 written = 0; written < size;) {
+            const qint64 step = QFile::writeData(data + written, size - written);
+            if (step <= 0)
+                return -1;
+            written += step;
+        }
+        return size;
+    }
+};
+
 // Shows the connection and then the download of what get fetches.
 template <class Get> auto download(FlashTask &task, const QUrl &url, const QString &name, Get get) {
     task.reset("Connecting to " + url.host(), 0);
@@ -60,22 +82,25 @@ template <class Get> auto download(FlashTask &task, const QUrl &url, const QStri
 
 QByteArray download_file(FlashTask &task, const QString &path, const QString &name) {
     const QUrl url(get_address("DownloadServer") + '/' + path);
-    return download(task, url, name, [&](const DownloadProgress &progress) { return urlopen(url, TIMEOUT, progress); });
+    return download(task, url, name, [&](const DownloadProgress &progress) {
+        const QByteArray file = urlopen(url, TIMEOUT, progress);
+        // A device would take it for its firmware.
+        const QByteArray start = file.left(100).trimmed().toLower();
+        if (start.startsWith("<!doctype") || start.startsWith("<html"))
+            throw std::runtime_error("The server sent a web page instead of the file");
+        return file;
+    });
 }
 
 void download_to_file(FlashTask &task, const QUrl &url, const QString &name, const QString &file) {
-    struct PartFile : QFile {
-        using QFile::QFile;
-        ~PartFile() override { remove(); } // what is left of a download that came to nothing
-    };
     download(task, url, name, [&](const DownloadProgress &progress) {
         PartFile part(file + ".part");
-        if (!part.open(QIODevice::WriteOnly | QIODevice::Truncate))
+        if (!part.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered))
             throw std::runtime_error(part.errorString().toStdString());
         urlopen(url, TIMEOUT, progress, part);
-        if (!part.flush())
-            throw std::runtime_error(part.errorString().toStdString());
         part.close();
+        if (part.error() != QFile::NoError)
+            throw std::runtime_error(part.errorString().toStdString());
         std::filesystem::rename(part.fileName().toStdU16String(), file.toStdU16String()); // replaces an older one
     });
 }

@@ -129,6 +129,13 @@ TEST_F(UpdatesWindowTest, UpdatesAllModulesAndRestartsTheirBoardOnce) {
     EXPECT_SOON(rows("tree_updates").filter("|2.4.11|2.4.11").size() == 2);
 }
 
+    server.put("/firmwares/quorblets/temperature/quorblet_temperature_firmware_2_4_11.bin",
+               "\n<!DOCTYPE html>\n<title>Not found</title>");
+    choose("combo_port", "A: Temperature Quorblet [T1] (2.4.10)");
+    click("button_quorblet_flash");
+    EXPECT_THAT(take_message().toStdString(), testing::EndsWith("The server sent a web page instead of the file"));
+    EXPECT_TRUE(master.requests("write_quorblet_plugin").empty());
+
 TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     publish_updates(server, simulator);
     server.answer(MODULE_FILE + ".zbin", {BROKEN});

@@ -1,11 +1,13 @@
 #include "flashing/viewer_update.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <QMessageBox>
 #include <QPushButton>
 #include <QtTest>
 
+#include "core/file_writing.h"
 #include "flashing/firmware_download.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
@@ -110,4 +112,23 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
     QFile package(file);
     package.open(QFile::ReadOnly);
     EXPECT_EQ(package.readAll(), "package");
+}
+
+// A limit for the size of a file stands in for it: both take a part of a piece first.
+TEST_F(ViewerUpdate, TellsThatTheDiskIsFull) {
+    survive_write_errors();
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{100'001, before.rlim_max};
+    const QTemporaryDir folder;
+    server.put("/quorbv.deb", std::string(1'000'000, 'x'));
+
+    setrlimit(RLIMIT_FSIZE, &small);
+    const QStringList messages = run([&, url = QUrl(host + "/quorbv.deb")](FlashTask &task) {
+        download_to_file(task, url, "Quorb Viewer 2.4.21", folder.filePath("quorbv.deb"));
+        return TaskReport{};
+    });
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_TRUE(messages.join("").endsWith("File too large")) << messages.join("").toStdString();
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList());
 }
