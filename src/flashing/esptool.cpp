@@ -1,5 +1,6 @@
 #include "flashing/esptool.h"
 
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryFile>
@@ -8,6 +9,9 @@
 #include "core/job.h"
 
 static const QString IMAGE = "[firmware]";
+
+// Erasing a large chip takes so long, and prints nothing meanwhile.
+constexpr std::chrono::minutes LONGEST_SILENCE{3};
 
 static QString find_esptool() {
     for (const char *name : {"esptool", "esptool.py"}) {
@@ -38,10 +42,14 @@ void run_esptool(const QStringList &arguments, const QByteArray &firmware, const
         throw ESPToolError("Not started", process.errorString());
 
     QTextDecoder decoder(QTextCodec::codecForName("UTF-8"));
+    QDeadlineTimer hangs(LONGEST_SILENCE);
     while (process.waitForReadyRead(100) || process.state() != QProcess::NotRunning) {
-        if (const QByteArray output = process.readAll(); !output.isEmpty())
+        if (const QByteArray output = process.readAll(); !output.isEmpty()) {
             print(decoder.toUnicode(output));
-        if (job_token().stop_requested()) {
+            hangs = QDeadlineTimer(LONGEST_SILENCE);
+        }
+        // The end of the program waits, or the board would be left without a firmware.
+        if (job_token().stop_requested() && hangs.hasExpired()) {
             process.kill();
             process.waitForFinished();
             check_job();

@@ -139,14 +139,12 @@ TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<ProgressDialog *>(); }));
 }
 
-TEST_F(EspTool, EndsWithTheProgram) {
-    install("echo Erasing; exec sleep 60", "");
+TEST_F(EspTool, FinishesTheBoardBeforeTheProgramEnds) {
+    install("echo Erasing; sleep 0.5; " + ERASED, VERIFIED);
     ESPToolDialog dialog(nullptr);
     dialog.flash("/dev/ttyUSB0", "firmware", "firmware");
     ASSERT_TRUE(
         QTest::qWaitFor([&] { return dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith("Erasing\n"); }));
-    QElapsedTimer time;
-    time.start();
     wait_for_jobs();
-    EXPECT_LT(time.elapsed(), 30'000);
+    EXPECT_EQ(read("image"), "firmware");
 }
