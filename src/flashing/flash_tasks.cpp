@@ -2,6 +2,8 @@
 
 #include <future>
 
+#include <QScopeGuard>
+
 #include "core/job.h"
 #include "plugin_system/messages.h"
 
@@ -17,50 +19,72 @@ void FlashTask::update(int value) {
 }
 
 void FlashTask::begin_writing() {
-    Phase expected = cancellable;
-    if (!phase_.compare_exchange_strong(expected, writing))
-        return check_job();
+    {
+        const std::lock_guard lock(mutex_);
+        check_job();
+        writing_ = true;
+    }
     deliver(while_open_, [dialog = dialog_] { dialog->remove_button(); });
 }
 
+bool FlashTask::cancel() {
+    const std::lock_guard lock(mutex_);
+    return !writing_ && job_.request_stop();
+}
+
 bool FlashTask::ask(const QString &title, const QString &question) {
+    return show_box(title, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No);
+}
+
+void FlashTask::tell(const QString &title, const QString &text) {
+    show_box(title, text, QMessageBox::Information, QMessageBox::Ok);
+}
+
+bool FlashTask::show_box(const QString &title, const QString &text, QMessageBox::Icon icon,
+                         QMessageBox::StandardButtons buttons) {
     auto answer = std::make_shared<std::promise<bool>>();
     std::future<bool> answered = answer->get_future();
-    deliver(while_open_, [dialog = dialog_, title, question, answer = std::exchange(answer, {})] {
+    deliver(while_open_, [=, dialog = dialog_, answer = std::exchange(answer, {})] {
         QMessageBox *box = ::ask(
-            dialog, title, question, [answer] { answer->set_value(true); }, QMessageBox::Yes | QMessageBox::No,
+            dialog, title, text, [answer] { answer->set_value(true); }, buttons,
             [answer] { answer->set_value(false); });
-        box->setDefaultButton(QMessageBox::Yes);
+        box->setIcon(icon);
+        box->setDefaultButton(buttons & QMessageBox::Yes ? QMessageBox::Yes : QMessageBox::Ok);
     });
     while (answered.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready)
         check_job();
     return answered.get();
 }
 
-void FlashTasks::run(std::function<TaskReport(FlashTask &)> work, std::function<void()> on_end) {
+void FlashTasks::run(std::function<TaskReport(FlashTask &)> work, std::function<void(bool done)> on_end) {
     auto *dialog = new ProgressDialog(window_);
     const auto task = std::make_shared<FlashTask>(dialog);
-    const auto end = [this, on_end = std::move(on_end)] {
+    task_ = task;
+    const auto end = [this, on_end = std::move(on_end)](bool done) {
         emit running(false);
         if (on_end)
-            on_end();
+            on_end(done);
     };
 
     emit running(true);
-    const std::stop_source job = run_job(
-        this, [work = std::move(work), task] { return work(*task); },
+    task->job_ = run_job(
+        this,
+        [work = std::move(work), task] {
+            const auto end = qScopeGuard([&] { task->ended_.count_down(); });
+            return work(*task);
+        },
         [this, dialog, end](const TaskReport &report) {
             if (report.title.isEmpty() && !report.text.isEmpty())
                 dialog->show_done(report.text);
             else
                 dialog->accept();
-            end();
+            end(true);
             if (!report.title.isEmpty())
                 show_message(report);
         },
         [this, dialog, end](const Failure &failure) {
             dialog->accept();
-            end();
+            end(false);
             try {
                 std::rethrow_exception(failure.exception);
             } catch (const TaskFailure &known) {
@@ -69,14 +93,19 @@ void FlashTasks::run(std::function<TaskReport(FlashTask &)> work, std::function<
                 ExceptionReporter::report(failure);
             }
         });
-    connect(dialog, &ProgressDialog::cancelled, this, [dialog, end, task, job]() mutable {
-        auto expected = FlashTask::cancellable;
-        if (!task->phase_.compare_exchange_strong(expected, FlashTask::cancelled))
+    connect(dialog, &ProgressDialog::cancelled, this, [dialog, end, task] {
+        if (!task->cancel())
             return;
-        job.request_stop();
         dialog->accept();
-        end();
+        end(false);
     });
+}
+
+void FlashTasks::finish() {
+    if (const auto task = task_.lock()) {
+        task->job_.request_stop();
+        task->ended_.wait();
+    }
 }
 
 void FlashTasks::show_message(const TaskReport &report) {

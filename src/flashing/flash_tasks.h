@@ -1,9 +1,12 @@
 #pragma once
 
-#include <atomic>
 #include <functional>
+#include <latch>
+#include <mutex>
 #include <stdexcept>
+#include <stop_token>
 
+#include <QMessageBox>
 #include <QPointer>
 
 #include "flashing/flash_progress.h"
@@ -33,15 +36,23 @@ public:
 
     // From here on a device is being changed, and nobody can cancel any more. Ends the task if somebody just has.
     void begin_writing();
+
+    // Both wait for the user.
     bool ask(const QString &title, const QString &question); // "Yes" is the default
+    void tell(const QString &title, const QString &text);
 
 private:
     friend class FlashTasks;
-    enum Phase { cancellable, writing, cancelled };
+    bool cancel(); // false if it is too late, or was done before
+    bool show_box(const QString &title, const QString &text, QMessageBox::Icon icon,
+                  QMessageBox::StandardButtons buttons);
 
     ProgressDialog *const dialog_; // only for the GUI thread
     const QPointer<QObject> while_open_;
-    std::atomic<Phase> phase_ = cancellable;
+    std::stop_source job_{std::nostopstate}; // likewise
+    std::mutex mutex_;
+    bool writing_ = false;
+    std::latch ended_{1};
 };
 
 // Runs the long tasks of the updates window beside it, each under a progress dialog:
@@ -58,8 +69,11 @@ class FlashTasks final : public QObject {
 public:
     explicit FlashTasks(QWidget *window) : QObject(window), window_(window) {}
 
-    // on_end runs however the task has ended, before the user is told.
-    void run(std::function<TaskReport(FlashTask &)> work, std::function<void()> on_end = {});
+    // on_end runs however the task has ended, before the user is told. It learns whether the work is done: it isn't
+    // after a failure, or if the user has cancelled it.
+    void run(std::function<TaskReport(FlashTask &)> work, std::function<void(bool done)> on_end = {});
+    // Stops the task, unless it is writing into a device: then it waits until that is whole.
+    void finish();
     void show_message(const TaskReport &report);
     void show_failure(const TaskFailure &failure);
 
@@ -68,4 +82,5 @@ signals:
 
 private:
     QWidget *const window_;
+    std::weak_ptr<FlashTask> task_; // the last one: its dialog keeps the user from starting a second
 };

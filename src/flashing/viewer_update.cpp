@@ -24,7 +24,7 @@ std::optional<QString> query_aur_version() {
     return {};
 }
 
-QUrl get_aur_url(FlashTask &task, const QString &expected) {
+ViewerPackage get_aur_package(FlashTask &task, const QString &expected) {
     task.reset("Connecting to " + QUrl(get_address("Packages")).host(), 0);
     const std::optional<QString> version = query_aur_version();
     if (!version && !task.ask(TITLE, "Could not query AUR package version. Download anyway?"))
@@ -33,22 +33,23 @@ QUrl get_aur_url(FlashTask &task, const QString &expected) {
         !task.ask(TITLE,
                   QString("AUR package version was %1, but expected was %2. Download anyway?").arg(*version, expected)))
         return {};
-    return get_address("Packages") + "/cgit/aur.git/snapshot/quorbv.tar.gz";
+    return {get_address("Packages") + "/cgit/aur.git/snapshot/quorbv.tar.gz", version.value_or(expected)};
 }
 
 } // namespace
 
-QUrl get_quorbv_download_url(FlashTask &task, const std::optional<QString> &package_type, const Version &version) {
+ViewerPackage get_quorbv_download_url(FlashTask &task, const std::optional<QString> &package_type,
+                                      const Version &version) {
     const QString dots = get_version_string(version);
     const QString underscores = QString(dots).replace('.', '_');
     const QString tools = get_address("DownloadServer") + "/tools/quorbv/";
     if (package_type == "exe")
-        return tools + "windows/quorbv_windows_" + underscores + ".exe";
+        return {tools + "windows/quorbv_windows_" + underscores + ".exe", dots};
     if (package_type == "dmg")
-        return tools + "macos/quorbv_macos_" + underscores + ".dmg";
+        return {tools + "macos/quorbv_macos_" + underscores + ".dmg", dots};
     if (package_type == "deb")
-        return tools + "linux/quorbv-" + dots + "_all.deb";
+        return {tools + "linux/quorbv-" + dots + "_all.deb", dots};
     if (package_type == "aur")
-        return get_aur_url(task, dots);
-    return get_address("Code") + "/Quenlo/quorbv/archive/v" + dots + ".zip";
+        return get_aur_package(task, dots);
+    return {get_address("Code") + "/Quenlo/quorbv/archive/v" + dots + ".zip", dots};
 }

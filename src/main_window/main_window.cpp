@@ -336,6 +336,8 @@ void MainWindow::shut_down() {
     if (auto *logger = find_tool_window<SetupDialog>())
         logger->stop_logging();
     set_host_infos(setup_page_->host_fields->host_infos());
+    if (auto *flashing = find_tool_window<FlashingWindow>())
+        flashing->finish_flashing();
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();

@@ -6,6 +6,7 @@
 #include <QtTest>
 
 #include "bindings/uid.h"
+#include "core/job.h"
 #include "flashing/windows/quorb_page.h"
 #include "simulator/samba_board.h"
 #include "tests/flashing/maker_address.h"
@@ -40,8 +41,7 @@ protected:
         const auto take = [&] {
             for (auto *box : window.findChildren<QMessageBox *>()) {
                 messages += box->windowTitle() + ": " + box->text();
-                if (box->icon() == QMessageBox::Question)
-                    box->button(answer)->click();
+                box->button(box->icon() == QMessageBox::Question ? answer : QMessageBox::Ok)->click();
                 delete box;
             }
         };
@@ -99,6 +99,26 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     server.answer(calibration, {"HTTP/1.1 404 Not Found\r\n\r\n"});
     EXPECT_EQ(flash(IMU),
               QStringList({question, "IMU Quorb: No " + calibration_name + " available", done + restarted}));
+
+    // The user reads that first, and may think better of it.
+    board.plug_in();
+    bool ended = false;
+    firmware_save_atmel(tasks, {port(), "", "atmel"}, IMU, [&] { ended = true; });
+    QMessageBox *box = nullptr;
+    const auto find_box = [&](QMessageBox::Icon icon) {
+        return QTest::qWaitFor(
+            [&] { return (box = window.findChild<QMessageBox *>()) && box->icon() == icon && box->isVisible(); },
+            20'000);
+    };
+    ASSERT_TRUE(find_box(QMessageBox::Question));
+    box->button(QMessageBox::Yes)->click();
+    ASSERT_TRUE(find_box(QMessageBox::Information));
+    window.findChild<ProgressDialog *>()->findChild<QPushButton *>("button_progress")->click();
+    EXPECT_TRUE(ended);
+    wait_for_jobs();
+    EXPECT_EQ(flash_content(0, 9), "firmware\xff");
+    EXPECT_EQ(board.use([](FlashChip &chip) { return chip.commands.back(); }), FlashChip::STOP_READING_UID);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<ProgressDialog *>(); }));
 
     board.plug_in();
     const size_t commands = board.use([](FlashChip &chip) { return chip.commands.size(); });

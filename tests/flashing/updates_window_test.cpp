@@ -1,5 +1,7 @@
 #include "flashing/windows/updates_window.h"
 
+#include <csignal>
+
 #include <QLineEdit>
 #include <QTemporaryFile>
 
@@ -99,6 +101,17 @@ TEST_F(UpdatesWindowTest, CanFlashAModuleAgainThatWasPulledOutMeanwhile) {
     EXPECT_EQ(again.firmware(), NEWER);
 }
 
+TEST_F(UpdatesWindowTest, LeavesNoModuleHalfWrittenWhenTheProgramEnds) {
+    open_module("c");
+    module.misbehave({.delay = 20ms}, "write_firmware");
+    click("button_quorblet_flash");
+    EXPECT_SOON(module.requests("write_firmware").size() > 3);
+    std::raise(SIGTERM);
+    EXPECT_SOON(!window->isVisible());
+    window = nullptr;
+    EXPECT_EQ(module.firmware(), NEWER);
+}
+
 TEST_F(UpdatesWindowTest, FlashesNothingThatCouldNotBeDownloaded) {
     open_module("c");
     server.answer(MODULE_FILE + ".zbin", {"HTTP/1.1 200 OK\r\nContent-Length: 5000\r\n\r\nPK"});
@@ -115,6 +128,13 @@ TEST_F(UpdatesWindowTest, FlashesNothingThatCouldNotBeDownloaded) {
     click("button_quorblet_flash");
     EXPECT_EQ(take_message(), "Cannot flash Classic plugin onto Co-Processor Quorblet");
     EXPECT_TRUE(module.requests("set_bootloader_mode").empty());
+
+    server.put("/firmwares/quorblets/temperature/quorblet_temperature_firmware_2_4_11.bin",
+               "\n<!DOCTYPE html>\n<title>Not found</title>");
+    choose("combo_port", "A: Temperature Quorblet [T1] (2.4.10)");
+    click("button_quorblet_flash");
+    EXPECT_THAT(take_message().toStdString(), testing::EndsWith("The server sent a web page instead of the file"));
+    EXPECT_TRUE(master.requests("write_quorblet_plugin").empty());
 }
 
 TEST_F(UpdatesWindowTest, UpdatesAllModulesAndRestartsTheirBoardOnce) {
@@ -128,13 +148,6 @@ TEST_F(UpdatesWindowTest, UpdatesAllModulesAndRestartsTheirBoardOnce) {
     EXPECT_EQ(master.requests("reset").size(), 1);
     EXPECT_SOON(rows("tree_updates").filter("|2.4.11|2.4.11").size() == 2);
 }
-
-    server.put("/firmwares/quorblets/temperature/quorblet_temperature_firmware_2_4_11.bin",
-               "\n<!DOCTYPE html>\n<title>Not found</title>");
-    choose("combo_port", "A: Temperature Quorblet [T1] (2.4.10)");
-    click("button_quorblet_flash");
-    EXPECT_THAT(take_message().toStdString(), testing::EndsWith("The server sent a web page instead of the file"));
-    EXPECT_TRUE(master.requests("write_quorblet_plugin").empty());
 
 TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     publish_updates(server, simulator);
@@ -267,6 +280,12 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
                               "Master Quorb will now restart automatically.");
     EXPECT_EQ(master.requests("reset").size(), 1);
 
+    // The board is lost meanwhile.
+    EXPECT_SOON(is_enabled("button_extension_flash"));
+    master.misbehave({.error_code = 3}, "start_wifi2_bootloader");
+    click("button_extension_flash");
+    EXPECT_THAT(take_message().toStdString(), testing::StartsWith("Error during Extension flashing: "));
+
     QTemporaryFile file;
     file.open();
     find<QLineEdit>("edit_extension_firmware_file")->setText(file.fileName());
@@ -274,9 +293,3 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     click("button_extension_flash");
     EXPECT_EQ(take_message(), "Firmware file does not have correct format");
 }
-    // The board is lost meanwhile.
-    EXPECT_SOON(is_enabled("button_extension_flash"));
-    master.misbehave({.error_code = 3}, "start_wifi2_bootloader");
-    click("button_extension_flash");
-    EXPECT_THAT(take_message().toStdString(), testing::StartsWith("Error during Extension flashing: "));
-

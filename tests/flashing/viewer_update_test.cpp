@@ -19,7 +19,7 @@ protected:
     // Runs a task; what the user is asked and told until its end, with the answer to all questions.
     QStringList run(const std::function<TaskReport(FlashTask &)> &work, QMessageBox::StandardButton answer = {}) {
         bool ended = false;
-        tasks.run(work, [&] { ended = true; });
+        tasks.run(work, [&](bool) { ended = true; });
         QStringList messages;
         const auto take = [&] {
             for (auto *box : window.findChildren<QMessageBox *>()) {
@@ -46,32 +46,32 @@ protected:
 
 TEST_F(ViewerUpdate, IsTheSameSortOfPackage) {
     const auto get_url = [this](const std::optional<QString> &type, QMessageBox::StandardButton answer = {}) {
-        auto url = std::make_shared<QUrl>();
+        auto package = std::make_shared<ViewerPackage>();
         const QStringList asked = run(
             [=](FlashTask &task) {
-                *url = get_quorbv_download_url(task, type, {2, 4, 21});
+                *package = get_quorbv_download_url(task, type, {2, 4, 21});
                 return TaskReport{};
             },
             answer);
-        return asked.join("") + url->toString().remove(host);
+        return asked.join("") + package->url.toString().remove(host) + " " + package->version;
     };
-    EXPECT_EQ(get_url("exe"), "/tools/quorbv/windows/quorbv_windows_2_4_21.exe");
-    EXPECT_EQ(get_url("dmg"), "/tools/quorbv/macos/quorbv_macos_2_4_21.dmg");
-    EXPECT_EQ(get_url("deb"), "/tools/quorbv/linux/quorbv-2.4.21_all.deb");
-    EXPECT_EQ(get_url({}), "/Quenlo/quorbv/archive/v2.4.21.zip");
+    EXPECT_EQ(get_url("exe"), "/tools/quorbv/windows/quorbv_windows_2_4_21.exe 2.4.21");
+    EXPECT_EQ(get_url("dmg"), "/tools/quorbv/macos/quorbv_macos_2_4_21.dmg 2.4.21");
+    EXPECT_EQ(get_url("deb"), "/tools/quorbv/linux/quorbv-2.4.21_all.deb 2.4.21");
+    EXPECT_EQ(get_url({}), "/Quenlo/quorbv/archive/v2.4.21.zip 2.4.21");
 
     const QString package = "/cgit/aur.git/snapshot/quorbv.tar.gz",
                   failed = "Could not query AUR package version. Download anyway?",
                   differs = "AUR package version was 2.4.19, but expected was 2.4.21. Download anyway?";
-    EXPECT_EQ(get_url("aur", QMessageBox::Yes), failed + package);
-    EXPECT_EQ(get_url("aur", QMessageBox::No), failed);
+    EXPECT_EQ(get_url("aur", QMessageBox::Yes), failed + package + " 2.4.21");
+    EXPECT_EQ(get_url("aur", QMessageBox::No), failed + " ");
     const std::string query = "/rpc/?v=5&type=info&arg[]=quorbv";
     server.put(query,
                R"({"results": [{"Name": "other", "Version": "1-1"}, {"Name": "quorbv", "Version": "2.4.19-3"}]})");
-    EXPECT_EQ(get_url("aur", QMessageBox::Yes), differs + package);
-    EXPECT_EQ(get_url("aur", QMessageBox::No), differs);
+    EXPECT_EQ(get_url("aur", QMessageBox::Yes), differs + package + " 2.4.19");
+    EXPECT_EQ(get_url("aur", QMessageBox::No), differs + " ");
     server.put(query, R"({"results": [{"Name": "quorbv", "Version": "2.4.21-1"}]})");
-    EXPECT_EQ(get_url("aur"), package);
+    EXPECT_EQ(get_url("aur"), package + " 2.4.21");
 }
 
 TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
@@ -103,7 +103,7 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
             download_to_file(task, url, "Quorb Viewer 2.4.21", file);
             return TaskReport{};
         },
-        [&] { ended = true; });
+        [&](bool done) { ended = !done; });
     EXPECT_TRUE(QTest::qWaitFor([&] { return files().size() == 2; }));
     for (auto *dialog : window.findChildren<ProgressDialog *>())
         dialog->findChild<QPushButton *>()->click();

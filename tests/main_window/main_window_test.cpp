@@ -22,6 +22,7 @@ struct FakeFlashingWindow final : FlashingWindow {
     void show_quorb_update(const QString &url_part) override { calls.append(url_part); }
     void show_quorblet_update(const QString &parent, const QString &port) override { calls.append(parent + port); }
     void show_extension_update(const QString &master) override { calls.append(master); }
+    void finish_flashing() override {}
     void refresh() override { calls.append("refresh"); }
     void set_ipcon_available(bool available) override { calls.append(available ? "available" : "not available"); }
 

@@ -28,11 +28,11 @@ QByteArray to_words(const std::vector<quint32> &values) {
 
 void ESPROM::connect() {
     for (int round = 0; round < 10; ++round) {
+        check_job();
         port_.start_bootloader();
         port_.pause(100ms);
         port_.set_timeout(300ms);
         for (int attempt = 0; attempt < 10; ++attempt) {
-            check_job();
             try {
                 reader_ = SlipReader(port_);
                 sync();

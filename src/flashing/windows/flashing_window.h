@@ -17,6 +17,9 @@ public:
     virtual void show_quorblet_update(const QString &parent_uid, const QString &port) = 0;
     virtual void show_extension_update(const QString &master_uid) = 0;
 
+    // Before the program disconnects: waits until no device is half written any more.
+    virtual void finish_flashing() = 0;
+
 signals:
     // Devices that restart while they are flashed have to wait until they are taken for new ones.
     void flashing(bool running);

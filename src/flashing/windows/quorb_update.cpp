@@ -37,7 +37,7 @@ QString read_uid(SAMBA &board) try {
 }
 
 // What the maker has measured for this board, as far as the user wants it and the maker has it.
-template <class Tell> QByteArray get_factory_calibration(SAMBA &board, FlashTask &task, Tell tell) {
+QByteArray get_factory_calibration(SAMBA &board, FlashTask &task) {
     const QString uid = read_uid(board), calibration = "factory calibration for IMU Quorb [" + uid + "]";
     const QUrl url = get_imu_calibration_url(uid);
     if (!task.ask(IMU_TITLE, "Restore " + calibration + " from " + url.host() + "?"))
@@ -53,7 +53,7 @@ template <class Tell> QByteArray get_factory_calibration(SAMBA &board, FlashTask
     } catch (const HttpError &error) {
         if (error.status != 404)
             throw failure("download", error.what());
-        tell(TaskReport{IMU_TITLE, "No " + calibration + " available"});
+        task.tell(IMU_TITLE, "No " + calibration + " available");
         return {};
     } catch (const std::exception &error) {
         throw failure("download", error.what());
@@ -74,13 +74,12 @@ template <class Tell> QByteArray get_factory_calibration(SAMBA &board, FlashTask
 
 void firmware_save_atmel(FlashTasks &tasks, const SerialPort &port, const FirmwareChoice &choice,
                          const std::function<void()> &on_end) {
-    const auto tell = in_gui_thread(&tasks, [&tasks](const TaskReport &report) { tasks.show_message(report); });
     const auto flash = [=](FlashTask &task) -> TaskReport {
         task.reset("Connecting to Quorb", 0);
         SAMBA board = connect_to_board(port.path, task);
         const QByteArray firmware = obtain(choice, task);
         const bool is_imu = choice.display_name == "IMU"; // which a file of the user's own never is
-        const QByteArray calibration = is_imu ? get_factory_calibration(board, task, tell) : QByteArray();
+        const QByteArray calibration = is_imu ? get_factory_calibration(board, task) : QByteArray();
         // From the tenth revision on.
         const bool lock_calibration = choice.version.minor > 0 || choice.version.patch > 9;
 
@@ -97,7 +96,7 @@ void firmware_save_atmel(FlashTasks &tasks, const SerialPort &port, const Firmwa
         const QString restored = calibration.isEmpty() ? "" : "Successfully restored factory calibration.\n";
         return {TITLE, "Successfully flashed " + name_firmware(choice) + ".\n" + restored + restart};
     };
-    tasks.run(flash, on_end);
+    tasks.run(flash, [on_end](bool) { on_end(); });
 }
 
 void firmware_save_esp32(FlashTasks &tasks, const SerialPort &port, const FirmwareChoice &choice) {

@@ -10,7 +10,6 @@
 
 #include "core/resources.h"
 #include "flashing/firmware_download.h"
-#include "flashing/viewer_update.h"
 #include "flashing/windows/quorblet_update.h"
 #include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
@@ -93,15 +92,13 @@ void UpdatesPage::end_search(const UpdateSearch::Result &result) {
 }
 
 void UpdatesPage::auto_update_quorblets() {
-    auto done = std::make_shared<bool>(false);
     tasks_.run(
-        [modules = get_outdated_modules(), done](FlashTask &task) {
+        [modules = get_outdated_modules()](FlashTask &task) {
             update_quorblets(task, modules);
-            *done = true;
             return TaskReport{};
         },
-        [this, done] {
-            if (!*done)
+        [this](bool done) {
+            if (!done)
                 return search_for_updates();
             const auto boards = inventory().get_quorb_infos();
             if (std::ranges::any_of(boards, [](const auto &board) {
@@ -116,24 +113,26 @@ void UpdatesPage::update_viewer() {
     const Version version = latest_quorbv_version();
     if (!version.is_known())
         return;
-    auto url = std::make_shared<QUrl>();
+    auto package = std::make_shared<ViewerPackage>();
     tasks_.run(
-        [url, version](FlashTask &task) {
-            *url = get_quorbv_download_url(task, get_package_type(), version);
+        [package, version](FlashTask &task) {
+            *package = get_quorbv_download_url(task, get_package_type(), version);
             return TaskReport{};
         },
-        [this, url, version] {
-            if (url->isEmpty())
-                return;
-            const QString folder = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
-            const QString file =
-                get_save_file_name(window(), "Save Quorb Viewer Update", folder + '/' + url->fileName());
-            if (file.isEmpty())
-                return;
-            const QString name = "Quorb Viewer " + get_version_string(version);
-            tasks_.run([url = *url, name, file](FlashTask &task) {
-                download_to_file(task, url, name, file);
-                return TaskReport{"", "Downloading " + name + " - Done"};
-            });
+        [this, package](bool done) {
+            if (done && !package->url.isEmpty())
+                save_viewer(*package);
         });
+}
+
+void UpdatesPage::save_viewer(const ViewerPackage &package) {
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    const QString file =
+        get_save_file_name(window(), "Save Quorb Viewer Update", folder + '/' + package.url.fileName());
+    if (file.isEmpty())
+        return;
+    tasks_.run([url = package.url, name = "Quorb Viewer " + package.version, file](FlashTask &task) {
+        download_to_file(task, url, name, file);
+        return TaskReport{"", "Downloading " + name + " - Done"};
+    });
 }

@@ -6,6 +6,7 @@
 
 #include "flashing/flash_tasks.h"
 #include "flashing/update_search.h"
+#include "flashing/viewer_update.h"
 #include "flashing/windows/update_tree.h"
 
 // What is installed and what is published, and the ways to bring all of it up to date.
@@ -24,6 +25,7 @@ public:
 private:
     void auto_update_quorblets();
     void update_viewer();
+    void save_viewer(const ViewerPackage &package);
 
     FlashTasks &tasks_;
     UpdateSearch &search_;

@@ -23,6 +23,7 @@ public:
     void show_quorb_update(const QString &url_part) override;
     void show_quorblet_update(const QString &parent_uid, const QString &port) override;
     void show_extension_update(const QString &master_uid) override;
+    void finish_flashing() override { tasks_.finish(); }
 
 private:
     void update_ui_state();
