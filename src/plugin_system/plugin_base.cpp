@@ -8,6 +8,7 @@
 #include "core/inventory.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/tab_window.h"
+#include "widgets/readable_color.h"
 
 PluginBase::PluginBase(const std::optional<Device> &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
                        const Naming &naming)
@@ -100,7 +101,7 @@ void PluginBase::increase_error_count() {
     ++error_count_;
     for (QLabel *label : {info_bar.label_timeouts_title.data(), info_bar.label_timeouts.data()}) {
         if (label)
-            label->setStyleSheet("QLabel { color: red; font: bold; }");
+            label->setStyleSheet(QString("QLabel { color: %1; font: bold; }").arg(readable_name("red")));
     }
     if (info_bar.label_timeouts)
         info_bar.label_timeouts->setText(QString::number(error_count_));

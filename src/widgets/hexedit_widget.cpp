@@ -12,6 +12,7 @@
 #include <QScrollBar>
 
 #include "core/numbers.h"
+#include "widgets/readable_color.h"
 
 namespace {
 
@@ -347,7 +348,7 @@ void QHexeditWidget::paintEvent(QPaintEvent *) {
          begin += bytes_per_row(), top += line_height_) {
         const int end = std::min(begin + bytes_per_row(), data_.size());
         if (show_address_) {
-            painter.setPen(Qt::blue);
+            painter.setPen(readable_color(Qt::blue, palette()));
             painter.drawText(QPointF(0, top + ascent_), address_text(begin));
         }
         if (show_hex_)
@@ -376,8 +377,9 @@ void QHexeditWidget::paint_hex(QPainter &painter, QPointF position, int begin, i
 }
 
 void QHexeditWidget::paint_characters(QPainter &painter, QPointF position, int begin, int end) const {
+    const QColor printable = palette().color(QPalette::Text), unprintable = readable_color(Qt::red, palette());
     for (int offset = begin; offset < end; ++offset) {
-        const QColor color = is_printable(data_[offset]) ? palette().color(QPalette::Text) : QColor(Qt::red);
+        const QColor &color = is_printable(data_[offset]) ? printable : unprintable;
         paint_text(painter, position, character(data_[offset]), color, is_selected(offset));
         position.rx() += cell_width_;
     }

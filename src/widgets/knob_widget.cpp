@@ -154,7 +154,9 @@ void KnobWidget::paintEvent(QPaintEvent *) {
     painter.translate(center);
 
     const double radius = painted_radius();
+    QColor scale_color = palette().color(QPalette::WindowText);
     if (knob_style_ == STYLE_NEEDLE) {
+        scale_color = Qt::black; // on a disc that is white in every palette
         painter.setPen(Qt::NoPen);
         painter.setBrush(Qt::white);
         const double disc = std::min(center.x(), center.y()) - 1;
@@ -164,7 +166,7 @@ void KnobWidget::paintEvent(QPaintEvent *) {
         paint_knob(painter, radius);
     }
 
-    painter.setPen(Qt::black);
+    painter.setPen(scale_color);
     painter.setBrush(Qt::NoBrush);
     if (scale_visible_)
         paint_scale(painter, radius);

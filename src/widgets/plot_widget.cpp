@@ -10,6 +10,7 @@
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/plot_area.h"
+#include "widgets/readable_color.h"
 
 namespace {
 
@@ -103,7 +104,7 @@ void PlotWidget::add_key_items(QBoxLayout *layout) {
             button->setCheckable(true);
             button->setChecked(true);
             if (key_ == PlotOptions::right_no_icon) {
-                button->setStyleSheet("color: " + color.name());
+                button->setStyleSheet("color: " + readable_color(color, palette()).name());
             } else {
                 button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
                 button->setIcon(color_bar(color));

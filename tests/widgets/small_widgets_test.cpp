@@ -15,6 +15,7 @@
 #include "widgets/follow_end.h"
 #include "widgets/index_label.h"
 #include "widgets/level_bar.h"
+#include "widgets/readable_color.h"
 #include "widgets/secret_row.h"
 #include "widgets/slider_spin.h"
 #include "widgets/spin_boxes.h"
@@ -344,4 +345,16 @@ TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
     add_rows();
     rows.removeRows(0, 10);
     EXPECT_EQ(bar->value(), 30);
+}
+
+TEST(ReadableColor, IsLighterInADarkWindow) {
+    const QPalette light(Qt::black, QColor(239, 239, 239)), dark(Qt::white, QColor(53, 53, 53));
+    for (const QString color : {"green", "blue", "red", "black"}) {
+        SCOPED_TRACE(color.toStdString());
+        EXPECT_EQ(readable_name(color, light), color);
+        const QColor tone = readable_color(QColor(color), dark);
+        EXPECT_GT(qGray(tone.rgb()), 110);
+        EXPECT_NEAR(tone.hsvHue(), QColor(color).hsvHue(), 1) << "still the same colour";
+    }
+    EXPECT_EQ(readable_color(Qt::yellow, dark), QColor(Qt::yellow)) << "it can be read there anyway";
 }

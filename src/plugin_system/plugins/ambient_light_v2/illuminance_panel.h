@@ -4,6 +4,7 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/plugins/ambient_light/brightness_swatch.h"
+#include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
 // What the device reports for more light than a range allows, in 1/100 lx.
@@ -18,7 +19,7 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
     auto *warnings = new QStackedWidget; // there is never more than one
     const auto warning = [warnings](const QString &text, const QString &color) {
         auto *label = named(new QLabel(text), text);
-        label->setStyleSheet(QString("QLabel { color: %1 }").arg(color));
+        label->setStyleSheet(QString("QLabel { color: %1 }").arg(readable_name(color)));
         warnings->addWidget(label);
         return label;
     };

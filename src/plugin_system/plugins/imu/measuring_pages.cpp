@@ -1,6 +1,7 @@
 #include "core/numbers.h"
 #include "plugin_system/messages.h"
 #include "plugin_system/plugins/imu/calibration_page.h"
+#include "widgets/readable_color.h"
 
 namespace imu {
 
@@ -275,8 +276,10 @@ public:
         : GainPage(window, {QuorbIMU::CALLBACK_ANGULAR_VELOCITY, &QuorbIMU::set_angular_velocity_period},
                    QuorbIMU::CALIBRATION_TYPE_GYROSCOPE_GAIN, {}) {
         add_step("To calibrate the gyroscope gain you need to rotate the IMU Quorb with precise speeds, this is only "
-                 "possible with suitable machinery. <font color=\"red\">We highly recommend hat you keep the factory "
-                 "calibration here.</font><br/>" +
+                 "possible with suitable machinery. <font color=\"" +
+                     readable_name("red") +
+                     "\">We highly recommend hat you keep the factory "
+                     "calibration here.</font><br/>" +
                      NOTE,
                  "Start Calibration", [this] { write_neutral(); });
         for (int axis = 0; axis < 3; ++axis) {

@@ -2,13 +2,14 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 #include "widgets/fixed_size_label.h"
+#include "widgets/readable_color.h"
 
 // The currents of two sensors, whether there are any, and how fast they are read.
 template <class Dev> void build_current_loops(MeasuringPanel &panel, const Dev &device, const QString &channel_name) {
     constexpr int CONNECTED_FROM = 3'900'000; // nA; a sensor at its minimum gives 4 mA
     const auto state_text = [](const QString &name, bool connected) {
         return QString("%1 is <font color=\"%2\">%3</font>")
-            .arg(name, connected ? "green" : "red",
+            .arg(name, readable_name(connected ? "green" : "red"),
                  connected ? "connected (&gt;= 3.9 mA)" : "not connected (&lt; 3.9 mA)");
     };
     const QStringList names = {channel_name + " 0", channel_name + " 1"};

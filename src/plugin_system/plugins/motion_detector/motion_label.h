@@ -1,6 +1,7 @@
 #pragma once
 
 #include "plugin_system/parts/control_rows.h"
+#include "widgets/readable_color.h"
 
 // Tells whether something moves, also while another tab is shown.
 template <class Dev> void add_motion_label(ControlRows &panel, const Dev &device) {
@@ -10,7 +11,7 @@ template <class Dev> void add_motion_label(ControlRows &panel, const Dev &device
 
     const auto show = [label](int motion) {
         if (motion == Dev::MOTION_DETECTED)
-            label->setText("<font color='red'>Motion Detected</font>");
+            label->setText(QString("<font color='%1'>Motion Detected</font>").arg(readable_name("red")));
         else if (motion == Dev::MOTION_NOT_DETECTED)
             label->setText("No Motion Detected");
     };

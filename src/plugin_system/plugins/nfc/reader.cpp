@@ -9,6 +9,7 @@
 #include "plugin_system/messages.h"
 #include "plugin_system/plugins/nfc/module_state.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/value_control.h"
 
 namespace nfc {
@@ -244,8 +245,9 @@ void Reader::show_tag(const QuorbletNFC::ReaderGetTagID &tag) {
         tag_->setText("Found tag with unsupported ID");
     if (tag.tag_type != tag_type())
         return;
-    tag_->setText(QString("Found %1 tag with ID <font color=\"green\"><b>%2</b></font>")
-                      .arg(tag_type_->currentText().remove("NFC Forum "), spaced_hex(tag.tag_id)));
+    tag_->setText(
+        QString("Found %1 tag with ID <font color=\"%2\"><b>%3</b></font>")
+            .arg(tag_type_->currentText().remove("NFC Forum "), readable_name("green"), spaced_hex(tag.tag_id)));
     enable_pages(true);
 }
 

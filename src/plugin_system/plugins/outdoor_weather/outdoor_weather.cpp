@@ -2,6 +2,7 @@
 #include "core/numbers.h"
 #include "plugin_system/device_tab.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/value_row.h"
 
 #include <QComboBox>
@@ -105,14 +106,18 @@ static QString tenths(qint64 value) {
     return fixed(double(value) / 10, 1);
 }
 
+static QString warning(const QString &text) {
+    return QString("<font color='%1'>%2</font>").arg(readable_name("red"), text);
+}
+
 static QString wind_direction(uint8_t direction) {
     static const char *const NAMES[] = {"N", "NNE", "NE", "ENE", "E", "ESE", "SE", "SSE",
                                         "S", "SSW", "SW", "WSW", "W", "WNW", "NW", "NNW"};
-    return direction < int(std::size(NAMES)) ? NAMES[direction] : "<font color='red'>Unknown (Station Error)</font>";
+    return direction < int(std::size(NAMES)) ? NAMES[direction] : warning("Unknown (Station Error)");
 }
 
 static QString battery_level(bool is_low) {
-    return is_low ? "<font color='red'>Low</font>" : "OK";
+    return is_low ? warning("Low") : "OK";
 }
 
 class OutdoorWeather final : public DeviceTab<QuorbletOutdoorWeather> {

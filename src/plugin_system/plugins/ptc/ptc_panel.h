@@ -2,11 +2,13 @@
 
 #include "plugin_system/parts/quantities.h"
 #include "widgets/fixed_size_label.h"
+#include "widgets/readable_color.h"
 
 // Reads a platinum resistance thermometer.
 template <class Dev> void build_ptc(MeasuringPanel &panel, const Dev &device) {
-    const QString connected_text = "Sensor is <font color=\"green\">connected</font>";
-    const QString disconnected_text = "Sensor is <font color=\"red\">not connected</font>";
+    const QString text = "Sensor is <font color=\"%1\">%2</font>";
+    const QString connected_text = text.arg(readable_name("green"), "connected");
+    const QString disconnected_text = text.arg(readable_name("red"), "not connected");
     auto *sensor = named(new FixedSizeLabel(connected_text), "Sensor");
     sensor->reserve({disconnected_text});
     panel.plot_value([device] { return device.get_temperature(); }, TEMPERATURE, {.extra_key_widgets = {sensor}});

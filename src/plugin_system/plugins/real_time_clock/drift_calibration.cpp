@@ -5,6 +5,7 @@
 #include "core/job.h"
 #include "core/numbers.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/value_control.h"
 
 namespace real_time_clock {
@@ -51,13 +52,13 @@ static QString duration_text(double seconds, int decimals) {
 
 // Red when no crystal is so bad.
 static QString ppm_text(double ppm, int decimals) {
-    return QString(std::abs(ppm) <= WORST_CRYSTAL ? "<font>%1 ppm</font>" : "<font color=\"#FF0000\">%1 ppm</font>")
-        .arg(fixed(ppm, decimals));
+    const QString color = std::abs(ppm) <= WORST_CRYSTAL ? "" : " color=\"" + readable_name("#FF0000") + "\"";
+    return QString("<font%1>%2 ppm</font>").arg(color, fixed(ppm, decimals));
 }
 
 template <size_t N> static void add_texts(QVBoxLayout *rows, const char *const (&texts)[N]) {
     for (const char *text : texts) {
-        auto *label = new QLabel(text);
+        auto *label = new QLabel(QString(text).replace("#008000", readable_name("#008000")));
         label->setTextFormat(Qt::RichText);
         label->setWordWrap(true);
         rows->addWidget(label);
@@ -185,9 +186,9 @@ void DriftCalibration::show_measured(double local_seconds, double clock_seconds)
     history_.add(ppm);
     const double spread = history_.spread();
     const bool good = spread <= GOOD_SPREAD && local_seconds > SHORTEST_GOOD;
-    measured_->setText(
-        QString("%1 ppm (%2 <font color=\"#%3\">± %4 ppm</font>)")
-            .arg(fixed(ppm, 3), ppm_text(history_.mean(), 3), good ? "008000" : "FF0000", fixed(spread, 3)));
+    measured_->setText(QString("%1 ppm (%2 <font color=\"%3\">± %4 ppm</font>)")
+                           .arg(fixed(ppm, 3), ppm_text(history_.mean(), 3),
+                                readable_name(good ? "#008000" : "#FF0000"), fixed(spread, 3)));
 }
 
 void DriftCalibration::show_configured(int offset) {

@@ -109,6 +109,8 @@ void ModbusLog::add(const ModbusEvent &event) {
     for (const QString &text : texts) {
         row += new QStandardItem(text);
         row.last()->setBackground(background);
+        if (event.exception_code != 0)
+            row.last()->setForeground(Qt::black); // readable in dark themes too
     }
     model_.appendRow(row);
     // Qt would measure all that is visible, again and again.

@@ -15,6 +15,7 @@
 #include "plugin_system/plugins/thermal_imaging/thermal_image.h"
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
+#include "widgets/readable_color.h"
 #include "widgets/value_row.h"
 
 namespace thermal_imaging {
@@ -87,7 +88,7 @@ private:
         if (label->text() == text)
             return; // a new style sheet costs more than all the rest
         label->setText(text);
-        label->setStyleSheet(color ? QString("QLabel { color: %1; }").arg(color) : QString());
+        label->setStyleSheet(color ? QString("QLabel { color: %1; }").arg(readable_name(color)) : QString());
     }
 
     std::vector<QLabel *> spotmeter_, camera_, warnings_;

@@ -1,0 +1,31 @@
+#include "widgets/readable_color.h"
+
+#include <algorithm>
+#include <cmath>
+
+// How bright the eye finds it, from 0 to 1.
+static double luminance(const QColor &color) {
+    const auto linear = [](double level) {
+        return level <= 0.04045 ? level / 12.92 : std::pow((level + 0.055) / 1.055, 2.4);
+    };
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+QColor readable_color(const QColor &color, const QPalette &palette) {
+    constexpr double BRIGHTEST_DARK = 0.18; // white is the better text on it, and black on what is brighter
+    constexpr double CONTRAST = 4.5;        // that small texts need
+    const double background = luminance(palette.color(QPalette::Window));
+    if (background > BRIGHTEST_DARK)
+        return color;
+    QColor tone = color;
+    for (double white = 0.1; luminance(tone) + 0.05 < CONTRAST * (background + 0.05) && white <= 1; white += 0.1) {
+        const auto mix = [white](double level) { return std::min(std::lerp(level, 1.0, white), 1.0); };
+        tone.setRgbF(mix(color.redF()), mix(color.greenF()), mix(color.blueF()));
+    }
+    return tone;
+}
+
+QString readable_name(const QString &color, const QPalette &palette) {
+    const QColor tone = readable_color(QColor(color), palette);
+    return tone == QColor(color) ? color : tone.name();
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QColor>
+#include <QGuiApplication>
+#include <QPalette>
+
+// The colours of texts are chosen for light windows. In a dark one they get a tone that can be read there.
+QColor readable_color(const QColor &color, const QPalette &palette);
+
+// The same for rich texts and style sheets: the name, or the number of another tone.
+QString readable_name(const QString &color, const QPalette &palette = QGuiApplication::palette());
