@@ -56,17 +56,19 @@ void PluginBase::stop_plugin() {
 }
 
 void PluginBase::pause_plugin() {
-    if (plugin_state_ != PLUGIN_STATE_RUNNING)
-        return;
-    plugin_state_ = PLUGIN_STATE_PAUSED;
-    guard([this] { deactivate(); });
+    if (plugin_state_ == PLUGIN_STATE_RUNNING) {
+        plugin_state_ = PLUGIN_STATE_PAUSED;
+        guard([this] { deactivate(); });
+    }
+    emit paused();
 }
 
 void PluginBase::resume_plugin() {
-    if (plugin_state_ != PLUGIN_STATE_PAUSED)
-        return;
-    plugin_state_ = PLUGIN_STATE_RUNNING;
-    guard([this] { activate(); });
+    if (plugin_state_ == PLUGIN_STATE_PAUSED) {
+        plugin_state_ = PLUGIN_STATE_RUNNING;
+        guard([this] { activate(); });
+    }
+    emit resumed();
 }
 
 void PluginBase::destroy_plugin() {
@@ -76,7 +78,8 @@ void PluginBase::destroy_plugin() {
         api_device_->clear_callbacks();
     disconnect(&inventory(), nullptr, this, nullptr);
     // Not everybody who listens: Qt itself follows the widget for screen readers.
-    for (auto signal : {&PluginBase::started, &PluginBase::stopped, &PluginBase::destroying})
+    for (auto signal : {&PluginBase::started, &PluginBase::stopped, &PluginBase::paused, &PluginBase::resumed,
+                        &PluginBase::destroying})
         disconnect(this, signal, nullptr, nullptr);
     if (device_info_->tab_window)
         device_info_->tab_window->close_toplevel_window();

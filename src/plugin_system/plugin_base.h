@@ -127,6 +127,10 @@ public:
 signals:
     void started();
     void stopped();
+    // The connection is lost or the device restarts; resumed follows when it is there. A tab that was left hears of it,
+    // too, for what goes on without it.
+    void paused();
+    void resumed();
     void destroying();
 
 protected:

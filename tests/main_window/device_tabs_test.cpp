@@ -97,6 +97,12 @@ TEST_F(DeviceTabsTest, ARestartedDeviceRestartsItsTab) {
     announce("xyz", "0", '0', DUAL_BUTTON, CONNECTED);
     EXPECT_EQ(started.size(), 1);
     EXPECT_EQ(stopped.size(), 1);
+
+    plugin("xyz")->stop_plugin();
+    QSignalSpy resumed(plugin("xyz"), &PluginBase::resumed);
+    announce("xyz", "0", '0', DUAL_BUTTON, CONNECTED);
+    EXPECT_EQ(started.size(), 1);
+    EXPECT_EQ(resumed.size(), 1) << "a tab that was left may have a window that goes on";
 }
 
 TEST_F(DeviceTabsTest, TheNewTabStartsBeforeTheOldOneStops) {

@@ -36,8 +36,14 @@ TEST(DetachedView, KeepsItsTabsDeviceBusyWhileTheTabIsLeft) {
     EXPECT_THAT(events(), ElementsAre("stopped", "started")) << "without a connection there is nothing to show";
 
     tab->stop_plugin();
+    tab->pause_plugin();
+    tab->resume_plugin();
+    EXPECT_THAT(events(), ElementsAre("stopped", "started")) << "a device that restarts has forgotten what it streamed";
     detached.view()->window()->close();
     EXPECT_THAT(events(), ElementsAre("stopped")) << "what the left tab had put off";
+    tab->pause_plugin();
+    tab->resume_plugin();
+    EXPECT_THAT(events(), ElementsAre()) << "nothing is shown";
     EXPECT_FALSE(detached.view());
     EXPECT_TRUE(button->isEnabled());
 

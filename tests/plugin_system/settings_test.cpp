@@ -169,6 +169,12 @@ TEST(TabDialog, HasItsButtonToItselfAndEndsWithItsTab) {
     button->click();
     EXPECT_FALSE(button->isEnabled());
     EXPECT_TRUE(hall.bench.wait_for([&] { return polled > 1; }));
+    hall.tab->pause_plugin();
+    const int polled_before = polled;
+    QTest::qWait(50);
+    EXPECT_EQ(polled, polled_before) << "nobody is asked without a connection";
+    hall.tab->resume_plugin();
+    EXPECT_TRUE(hall.bench.wait_for([&] { return polled > polled_before + 1; }));
     dialog->findChild<QSpinBox *>()->setFocus();
     QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
     EXPECT_EQ(clicks, 0) << "Enter ends editing and presses no button";

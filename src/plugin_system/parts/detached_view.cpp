@@ -30,11 +30,15 @@ DetachedView::DetachedView(PluginBase &tab, const Options &options, std::functio
       button_(named(new QPushButton(options.button_text), options.button_text)) {
     connect(button_, &QPushButton::clicked, this, &DetachedView::open);
     connect(&tab, &PluginBase::started, this, [this] { set_running(true); });
-    connect(&tab, &PluginBase::stopped, this, [this] {
-        // Any other state means that the device can't be reached for a while.
-        const bool left = tab_.plugin_state() == PluginBase::PLUGIN_STATE_STOPPED;
-        if (!left || !window_)
+    const auto is_left = [&tab] { return tab.plugin_state() == PluginBase::PLUGIN_STATE_STOPPED; };
+    connect(&tab, &PluginBase::stopped, this, [this, is_left] {
+        if (!is_left() || !window_)
             set_running(false);
+    });
+    connect(&tab, &PluginBase::paused, this, [this] { set_running(false); });
+    connect(&tab, &PluginBase::resumed, this, [this, is_left] {
+        if (is_left() && window_)
+            set_running(true);
     });
     connect(&tab, &PluginBase::destroying, this, [this] {
         if (window_)

@@ -21,7 +21,7 @@ public:
     template <class F, class R, class E = Ignore> void read(F call, R on_result, E on_error = {}) {
         tab.read_for(this, std::move(call), std::move(on_result), OnFailure::count, std::move(on_error));
     }
-    // While the dialog is open, whether the tab runs or not.
+    // While the dialog is open and the device connected, whether the tab runs or not.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
 
     PluginBase &tab;
@@ -43,7 +43,11 @@ QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()
 template <class G, class R> CallbackEmulator *TabDialog::poll(G getter, R on_result, int period_ms) {
     auto *emulator = new CallbackEmulator(this, std::move(getter), std::move(on_result),
                                           [this](const Failure &failure) { tab.handle_failure(failure); });
-    connect(this, &TabDialog::opened, emulator, [emulator, period_ms] { emulator->set_period(period_ms); });
-    connect(this, &TabDialog::closed, emulator, [emulator] { emulator->set_period(0); });
+    const auto start = [this, emulator, period_ms] { emulator->set_period(isVisible() ? period_ms : 0); };
+    const auto stop = [emulator] { emulator->set_period(0); };
+    connect(this, &TabDialog::opened, emulator, start);
+    connect(this, &TabDialog::closed, emulator, stop);
+    connect(&tab, &PluginBase::resumed, emulator, start);
+    connect(&tab, &PluginBase::paused, emulator, stop);
     return emulator;
 }

@@ -6,7 +6,6 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-#include "bindings/ip_connection.h"
 #include "core/numbers.h"
 #include "plugin_system/parts/detached_view.h"
 #include "plugin_system/plugin_base.h"
@@ -79,11 +78,7 @@ FusionPanel::FusionPanel(PluginBase &tab, const FusionDevice &device)
 
     auto *cbe = new CallbackEmulator(
         this, device.read, [this](const Reading &reading) { show_reading(reading); },
-        [&tab](const Failure &failure) {
-            // Without a connection a tab rests, but the detached view of one that was left goes on asking.
-            if (tab.connection().get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
-                tab.handle_failure(failure);
-        });
+        [&tab](const Failure &failure) { tab.handle_failure(failure); });
     connect(detached_view_, &DetachedView::started, cbe, [cbe] { cbe->set_period(PLOT_INTERVAL_MS / 2); });
     connect(detached_view_, &DetachedView::stopped, cbe, [cbe] { cbe->set_period(0); });
 
