@@ -326,6 +326,15 @@ TEST_F(ImuCalibrationWindow, GoesOnWhereAnotherPageInterrupted) {
     EXPECT_EQ(button().text(), "Start X+ Calibration");
 }
 
+TEST_F(ImuCalibrationWindow, AMeasurementGoesOnWhileTheCalibrationIsExported) {
+    open_window();
+    select(2);
+    step("Start Calibration Low Temperature");
+    select(4);
+    select(2);
+    EXPECT_TRUE(returns_to("Start Calibration High Temperature"));
+}
+
 TEST_F(ImuCalibrationWindow, ExportsAndImports) {
     open_window();
     select(4);

@@ -67,12 +67,15 @@ CalibrateWindow::CalibrateWindow(PluginBase &tab, const QuorbIMU &device)
     pages->setUsesScrollButtons(false); // the window is wide enough for all
     const std::vector<CalibrationPage *> measuring_pages = add_measuring_pages(*this, *pages);
     pages->addTab(new CalibrateImportExport(*this), "Import/Export");
-    connect(pages, &QTabWidget::currentChanged, this, [measuring_pages](int selected) {
-        if (selected >= int(measuring_pages.size()))
-            return; // the page before goes on
-        for (CalibrationPage *page : measuring_pages)
-            page != measuring_pages[selected] ? page->stop() : page->start();
-    });
+    connect(pages, &QTabWidget::currentChanged, this,
+            [measuring_pages, started = measuring_pages.front()](int selected) mutable {
+                if (selected >= int(measuring_pages.size()))
+                    return; // the page before goes on
+                // Only that one is stopped: the gyroscope's two share their callback.
+                if (CalibrationPage *before = std::exchange(started, measuring_pages[selected]); before != started)
+                    before->stop();
+                started->start();
+            });
     measuring_pages.front()->start();
 
     auto *close = named(new QPushButton("Close"), "Close");
