@@ -377,6 +377,8 @@ TEST_F(ImuCalibrationWindow, RestoresTheFactoryCalibration) {
         {"HTTP/1.1 200 OK\r\n\r\n1: 1, \xff, 3", "Factory calibration is malformed", "", false},
         {"HTTP/1.1 200 OK\r\n\r\n1: 1, 2", "Factory calibration is malformed",
          "# This is the factory calibration\n\n1: 1, 2", false},
+        {"HTTP/1.1 200 OK\r\n\r\n<html></html>", "Factory calibration is malformed",
+         "# This is the factory calibration\n\n<html></html>", false},
         {"HTTP/1.1 200 OK\r\n\r\n1: 1, 2, 3", "Successfully restored factory calibration",
          "# This is the factory calibration\n\n1: 1, 2, 3", true},
     };
