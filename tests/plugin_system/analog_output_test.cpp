@@ -47,7 +47,10 @@ const TabCase CASES[] = {
       {"set_configuration", {{"voltage_range", 0}, {"current_range", 1}}},
       {"set_out_led_config", 1}},
      {{"check_enable_output", true, {{"set_enabled", true}}},
-      {"combo_led_config", "Show Out Status", {{"set_out_led_config", 3}}},
+      // With the limits that are shown, which the range has moved.
+      {"combo_led_config",
+       "Show Out Status",
+       {{"set_out_led_config", 3}, {"set_out_led_status_config", {{"min", 0}, {"max", 5000}, {"config", 1}}}}},
       {"spin_max", 1000, {{"set_out_led_status_config", {{"min", 0}, {"max", 1000}, {"config", 1}}}}}}},
 };
 
@@ -143,4 +146,12 @@ TEST(IndustrialAnalogOut, TheLedsLimitsAreThoseOfTheValueThatIsSet) {
     expect_shown(tab, {"5000 µA", "20000 µA"});
     EXPECT_EQ(limit->minimum(), 4000);
     EXPECT_TRUE(device.requests("set_out_led_status_config").empty());
+
+    device.set("get_out_led_status_config", {{"min", 0}, {"max", 20'000}, {"config", 0}});
+    make_change(tab, {"button_current"});
+    EXPECT_TRUE(bench.wait_for([&] { return tab->findChild<QSpinBox *>("spin_min")->value() == 4000; }));
+    make_change(tab, {"spin_max", 15'000});
+    bench.finish_calls();
+    EXPECT_EQ(device.get("get_out_led_status_config"), json({{"min", 4000}, {"max", 15'000}, {"config", 0}}))
+        << "what is shown";
 }
