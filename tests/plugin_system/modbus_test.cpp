@@ -131,6 +131,24 @@ TEST(Modbus, ASlaveRefusesWhatHasArrivedBroken) {
     expect_shown(slave.tab, {"Stream Error Count:", "2"});
 }
 
+TEST(Modbus, ASlaveRefusesCountsThatNoResponseCouldCarry) {
+    TabBench bench;
+    Station slave(bench, "abs", SLAVE);
+    make_change(slave.tab, {"combo_slave_behaviour", "Automatic Response"});
+    QStringList log = {"1 | Read Holding Registers Request | 400001 | 126 | ",
+                       "1 | Read Holding Registers Response | 400001 | 126 | Received illegal data value"};
+    slave.device.callback("CALLBACK_MODBUS_SLAVE_READ_HOLDING_REGISTERS_REQUEST", {1, 1, 126});
+    slave.expect_log(log);
+    log += {"2 | Read Coils Request | 000001 | 65535 | ",
+            "2 | Read Coils Response | 000001 | 65535 | Received illegal data value"};
+    slave.device.callback("CALLBACK_MODBUS_SLAVE_READ_COILS_REQUEST", {2, 1, 65'535});
+    slave.expect_log(log);
+    bench.finish_calls();
+    const std::vector<Request> refusals = slave.device.requests("modbus_slave_report_exception");
+    ASSERT_EQ(refusals.size(), 2);
+    EXPECT_EQ(refusals[0].values, json({{"request_id", 1}, {"exception_code", 3}}));
+}
+
 TEST(Modbus, ResponsesGoToTheNewestRequestWithTheirNumber) {
     TabBench bench;
     Station master(bench, "abm", MASTER);

@@ -19,13 +19,16 @@ constexpr int EXCEPTION_CODE_DEVICE_TIMEOUT = -3;
 struct ModbusFunction {
     const char *name;
     int first_number;
+    int max_count = 0; // that can be read at once
 
     int last_number() const { return first_number + 65535; }
 };
-constexpr ModbusFunction READ_COILS{"Read Coils", 1}, READ_HOLDING_REGISTERS{"Read Holding Registers", 400'001},
-    WRITE_SINGLE_COIL{"Write Single Coil", 1}, WRITE_SINGLE_REGISTER{"Write Single Register", 400'001},
-    WRITE_MULTIPLE_COILS{"Write Multiple Coils", 1}, WRITE_MULTIPLE_REGISTERS{"Write Multiple Registers", 400'001},
-    READ_DISCRETE_INPUTS{"Read Discrete Inputs", 100'001}, READ_INPUT_REGISTERS{"Read Input Registers", 300'001};
+constexpr ModbusFunction READ_COILS{"Read Coils", 1, 2000},
+    READ_HOLDING_REGISTERS{"Read Holding Registers", 400'001, 125}, WRITE_SINGLE_COIL{"Write Single Coil", 1},
+    WRITE_SINGLE_REGISTER{"Write Single Register", 400'001}, WRITE_MULTIPLE_COILS{"Write Multiple Coils", 1},
+    WRITE_MULTIPLE_REGISTERS{"Write Multiple Registers", 400'001},
+    READ_DISCRETE_INPUTS{"Read Discrete Inputs", 100'001, 2000},
+    READ_INPUT_REGISTERS{"Read Input Registers", 300'001, 125};
 
 // A request or a response. What isn't known is shown as "?".
 struct ModbusEvent {

@@ -20,7 +20,6 @@ struct MasterFunction {
     ModbusFunction function;
     const char *number_label, *value_label;
     Value value;
-    int max_count; // to read
     std::function<int(const Dev &, const ModbusRequest &)> send;
 };
 
@@ -31,28 +30,28 @@ auto reads(uint8_t (Dev::*call)(Checked<uint8_t>, Checked<uint32_t>, Checked<uin
 }
 
 const MasterFunction FUNCTIONS[] = {
-    {READ_COILS, "First Coil Number:", "Number of Coils:", Value::count, 2000, reads(&Dev::modbus_master_read_coils)},
-    {READ_HOLDING_REGISTERS, "First Register Number:", "Number of Registers:", Value::count, 125,
+    {READ_COILS, "First Coil Number:", "Number of Coils:", Value::count, reads(&Dev::modbus_master_read_coils)},
+    {READ_HOLDING_REGISTERS, "First Register Number:", "Number of Registers:", Value::count,
      reads(&Dev::modbus_master_read_holding_registers)},
-    {WRITE_SINGLE_COIL, "Coil Number:", "Coil Value:", Value::coil, 0,
+    {WRITE_SINGLE_COIL, "Coil Number:", "Coil Value:", Value::coil,
      [](const Dev &device, const ModbusRequest &r) {
          return device.modbus_master_write_single_coil(r.slave_address, r.address, r.coils[0]);
      }},
-    {WRITE_SINGLE_REGISTER, "Register Number:", "Register Value [Hex]:", Value::register_value, 0,
+    {WRITE_SINGLE_REGISTER, "Register Number:", "Register Value [Hex]:", Value::register_value,
      [](const Dev &device, const ModbusRequest &r) {
          return device.modbus_master_write_single_register(r.slave_address, r.address, r.registers[0]);
      }},
-    {WRITE_MULTIPLE_COILS, "First Coil Number:", "Coil Values [0 or 1]", Value::coils, 0,
+    {WRITE_MULTIPLE_COILS, "First Coil Number:", "Coil Values [0 or 1]", Value::coils,
      [](const Dev &device, const ModbusRequest &r) {
          return device.modbus_master_write_multiple_coils(r.slave_address, r.address, r.coils);
      }},
-    {WRITE_MULTIPLE_REGISTERS, "First Register Number:", "Register Values [Hex]", Value::registers, 0,
+    {WRITE_MULTIPLE_REGISTERS, "First Register Number:", "Register Values [Hex]", Value::registers,
      [](const Dev &device, const ModbusRequest &r) {
          return device.modbus_master_write_multiple_registers(r.slave_address, r.address, r.registers);
      }},
-    {READ_DISCRETE_INPUTS, "First Input Number:", "Number of Inputs:", Value::count, 2000,
+    {READ_DISCRETE_INPUTS, "First Input Number:", "Number of Inputs:", Value::count,
      reads(&Dev::modbus_master_read_discrete_inputs)},
-    {READ_INPUT_REGISTERS, "First Input Number:", "Number of Inputs:", Value::count, 125,
+    {READ_INPUT_REGISTERS, "First Input Number:", "Number of Inputs:", Value::count,
      reads(&Dev::modbus_master_read_input_registers)},
 };
 
@@ -138,7 +137,7 @@ void ModbusMaster::choose_function(int index) {
     value_label_->setText(function.value_label);
     value_label_->setBuddy(values_->currentWidget());
     if (function.value == Value::count)
-        count_->setMaximum(function.max_count);
+        count_->setMaximum(function.function.max_count);
     if (values_->currentWidget() != list_)
         return;
     list_->clear();

@@ -38,6 +38,13 @@ void ModbusSlave::answer(const ModbusEvent &response, std::function<void()> send
         });
 }
 
+void ModbusSlave::refuse(const ModbusEvent &request, int exception_code) {
+    answer(request.response().with_exception(exception_code),
+           [device = device_, id = *request.request_id, exception_code] {
+               device.modbus_slave_report_exception(id, exception_code);
+           });
+}
+
 static std::vector<bool> make_bits(int count) {
     std::vector<bool> bits(count);
     for (int i = 0; i < count; i += 2)
@@ -74,6 +81,8 @@ void ModbusSlave::follow_requests() {
             ModbusEvent request = make_request(function, request_id, address);
             request.count = count;
             log_->add(request);
+            if (count < 1 || count > function.max_count)
+                return refuse(request, Dev::EXCEPTION_CODE_ILLEGAL_DATA_VALUE);
             const auto data = make_data(count);
             answer(request.response(modbus_data(data)), [=] { send(request_id, data); });
         });
@@ -90,9 +99,7 @@ void ModbusSlave::follow_requests() {
             stream_errors_->increase();
             request.exception_code = EXCEPTION_CODE_STREAM_OUT_OF_SYNC;
             log_->add(request);
-            constexpr int FAILURE = Dev::EXCEPTION_CODE_SLAVE_DEVICE_FAILURE;
-            answer(request.response().with_exception(FAILURE),
-                   [=, device = device_] { device.modbus_slave_report_exception(request_id, FAILURE); });
+            refuse(request, Dev::EXCEPTION_CODE_SLAVE_DEVICE_FAILURE);
         });
     };
 

@@ -19,6 +19,7 @@ public:
 private:
     void follow_requests();
     void answer(const ModbusEvent &response, std::function<void()> send);
+    void refuse(const ModbusEvent &request, int exception_code);
 
     PluginBase &tab_;
     const QuorbletRS485 device_;
