@@ -223,8 +223,8 @@ TEST_F(WifiPage, LeavesOutOnlyCertificatesThatAreTooBig) {
     EXPECT_THAT(take_written(), IsEmpty());
 
     path.setText(write_file(QByteArray(6145, 'x')));
-    EXPECT_EQ(save(), "Certificate too big (max size: 6kB).");
-    EXPECT_EQ(take_message(), SAVED);
+    EXPECT_EQ(save(), SAVED);
+    EXPECT_EQ(take_message(), "Certificate too big (max size: 6kB).") << "not hidden behind the other";
     EXPECT_EQ(take_written()[1].second["private_key_length"], 0);
 }
 

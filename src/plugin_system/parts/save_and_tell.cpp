@@ -12,6 +12,7 @@ void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
                 show_information(texts.title, result.text.isEmpty() ? texts.saved : result.text);
             else
                 show_error(texts.title, result.text.isEmpty() ? texts.not_saved : result.text);
+            result.then();
         },
         OnFailure::ignore, [texts] { show_error(texts.title, texts.not_saved); });
 }

@@ -47,21 +47,19 @@ void check_wep_key(const std::string &key) {
         throw std::invalid_argument("WEP key has to be either 10 or 26 hexadecimal digits long");
 }
 
-// Empty for one that is too big, of which the user hears.
+constexpr int MAX_CERTIFICATE_SIZE = 6 * 1024;
+
+// Of one that is too big a byte more than it may have.
 std::string read_certificate(const QString &path) {
-    constexpr int MAX_SIZE = 6 * 1024;
     if (path.isEmpty())
         return {};
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw std::invalid_argument("Could not read " + path.toStdString());
-    const QByteArray bytes = file.read(MAX_SIZE + 1);
+    const QByteArray bytes = file.read(MAX_CERTIFICATE_SIZE + 1);
     if (file.error() != QFile::NoError)
         throw std::invalid_argument("Could not read " + path.toStdString());
-    if (bytes.size() <= MAX_SIZE)
-        return bytes.toStdString();
-    show_error("Save", "Certificate too big (max size: 6kB).");
-    return {};
+    return bytes.toStdString();
 }
 
 } // namespace
@@ -233,11 +231,18 @@ std::function<SaveResult()> Wifi::prepare_save() {
 
     std::ranges::transform(certificates_, secrets.certificates.begin(),
                            [](const FileEdit *file) { return read_certificate(file->path()); });
+    bool too_big = false; // those are left out
+    for (std::string &certificate : secrets.certificates) {
+        if (certificate.size() > MAX_CERTIFICATE_SIZE) {
+            too_big = true;
+            certificate.clear();
+        }
+    }
     encryption.ca_certificate_length = std::uint16_t(secrets.certificates[0].size());
     encryption.client_certificate_length = std::uint16_t(secrets.certificates[1].size());
     encryption.private_key_length = std::uint16_t(secrets.certificates[2].size());
 
-    return [master = master, firmware = firmware_, settings, secrets, this, page = QPointer<QObject>(this),
+    return [master = master, firmware = firmware_, settings, secrets, too_big, this, page = QPointer<QObject>(this),
             end = end_.get_token()] {
         const auto progress = [&](const QString &text, double done) {
             if (end.stop_requested())
@@ -245,7 +250,10 @@ std::function<SaveResult()> Wifi::prepare_save() {
             deliver(page, [=, this] { show_upload(text, done); });
         };
         const auto close = qScopeGuard([&] { deliver(page, [this] { delete upload_; }); });
-        return save_wifi_settings(master, firmware, settings, secrets, progress);
+        SaveResult result = save_wifi_settings(master, firmware, settings, secrets, progress);
+        if (too_big)
+            result.then = [] { show_error("Save", "Certificate too big (max size: 6kB)."); };
+        return result;
     };
 }
 
