@@ -5,6 +5,8 @@
 #include "plugin_system/messages.h"
 #include "widgets/controls.h"
 
+namespace master {
+
 SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts)
     : tab(tab), save_button(named(new QPushButton(save_button_text), save_button_text)), texts_(texts) {
     save_button->setEnabled(false);
@@ -26,3 +28,5 @@ void SettingsForm::save() {
         show_error(texts_.title, texts_.not_saved);
     }
 }
+
+} // namespace master

@@ -10,6 +10,8 @@
 #include "plugin_system/parts/save_and_tell.h"
 #include "plugin_system/plugin_base.h"
 
+namespace master {
+
 // A form with settings that a device has stored, and a button that saves them all.
 class SettingsForm : public QWidget {
 public:
@@ -53,3 +55,5 @@ template <class Read, class Show> void SettingsForm::read_settings(Read read, Sh
         });
     });
 }
+
+} // namespace master
