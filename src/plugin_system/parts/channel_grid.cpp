@@ -25,7 +25,8 @@ Place ChannelGrid::add_channel() {
             combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         grid_->addWidget(control, row, column);
         named(control, QString("%1 %2").arg(label).arg(channel));
-        control->setAccessibleName(QString("%1 Channel %2").arg(label).arg(channel));
+        if (!qobject_cast<QLabel *>(control)) // whose name would hide its text from screen readers
+            control->setAccessibleName(QString("%1 Channel %2").arg(label).arg(channel));
     };
 }
 
