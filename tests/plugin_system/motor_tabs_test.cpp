@@ -261,8 +261,12 @@ TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
     EXPECT_EQ(usable(), all);
 
     make_change(tab, {"spin_drive_to", -300});
-    find<QAbstractButton>("button_drive_to")->click();
+    bench.tabs.activateWindow();
+    auto *go = find<QAbstractButton>("button_drive_to");
+    go->setFocus();
+    QTest::keyClick(go, Qt::Key_Space);
     EXPECT_TRUE(bench.wait_for([&] { return usable() == "stop full_brake "; }));
+    EXPECT_TRUE(find<QAbstractButton>("button_stop")->hasFocus());
     EXPECT_TRUE(bench.wait_for([&] { return usable() == all; })) << "it has arrived";
     expect_shown(tab, {"-300", "0"});
 
