@@ -133,7 +133,7 @@ void PlotWidget::add_moving_average(QBoxLayout *layout, const MovingAverageConfi
 }
 
 QSize PlotWidget::minimumSizeHint() const {
-    return QWidget::minimumSizeHint().expandedTo({300, 250});
+    return QWidget::minimumSizeHint().expandedTo({250, 200});
 }
 
 void PlotWidget::set_stop(bool stop) {

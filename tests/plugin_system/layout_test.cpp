@@ -35,3 +35,16 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
         EXPECT_EQ(label->mapTo(tab, QPoint()), place);
     }
 }
+
+TEST(Tabs, AreNoWiderThanTheWindowAsItOpens) {
+    constexpr int ROOM = 910; // between the margins
+    TabBench bench;
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->identifier == 0 || kind->url_part == "oxa")
+            continue;
+        bench.simulator.plug(*kind, "abc");
+        EXPECT_LE(bench.add("abc")->minimumSizeHint().width(), ROOM) << kind->url_part;
+        bench.close("abc");
+        bench.simulator.unplug("abc");
+    }
+}
