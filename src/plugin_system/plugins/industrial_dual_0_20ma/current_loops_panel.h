@@ -16,10 +16,9 @@ template <class Dev> void build_current_loops(MeasuringPanel &panel, const Dev &
     const auto curve = [&](int channel, const QColor &color) -> ValuePlot::Curve {
         return {names[channel], color, 1'000'000, fixed_text(3, " mA")};
     };
-    auto *clear = named(new QPushButton("Clear Graph"), "Clear Graph"); // the states need its place in the legend's row
     auto *states = new QWidget;
     ValuePlot *plot = panel.add_plot("Current [mA]", {curve(0, Qt::red), curve(1, Qt::blue)},
-                                     {.clear_button = clear, .extra_key_widgets = {states}, .y_resolution = 0.001});
+                                     {.extra_key_widgets = {states}, .y_resolution = 0.001});
 
     auto *state_rows = new QVBoxLayout(states);
     state_rows->setContentsMargins(0, 0, 0, 0);
@@ -40,5 +39,4 @@ template <class Dev> void build_current_loops(MeasuringPanel &panel, const Dev &
         .add_settings(access(device, &Dev::get_sample_rate, &Dev::set_sample_rate),
                       {.write_back = WriteBack::changed, .on_failure = OnFailure::count})
         ->add("Sample Rate:", choice({"240 Hz", "60 Hz", "15 Hz", "4 Hz"}));
-    panel.add_control({{}, clear});
 }

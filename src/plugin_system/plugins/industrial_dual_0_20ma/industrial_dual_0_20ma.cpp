@@ -5,6 +5,7 @@ namespace industrial_dual_0_20ma {
 
 static void build(MeasuringPanel &panel, const QuorbletIndustrialDual020mA &device) {
     build_current_loops(panel, device, "Sensor");
+    panel.center_controls();
 }
 
 static const RegisterTab<MeasuringTab<QuorbletIndustrialDual020mA, build>> registered{"industrial_dual_0_20ma"};
