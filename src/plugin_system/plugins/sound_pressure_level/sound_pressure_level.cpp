@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "bindings/quorblet_sound_pressure_level.h"
-#include "plugin_system/parts/control_rows.h"
+#include "plugin_system/parts/centered_row.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/level_bar.h"
 #include "widgets/plot_widget.h"
@@ -50,10 +50,10 @@ static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) 
     PluginBase &tab = panel.tab;
     auto *decibel = new FixedSizeLabel("TBD");
     decibel->setMinimumWidth(50);
-    panel.add_control({"Decibel:", decibel});
     auto *bar = new LevelBar(300, 1000);
-    panel.add_control({{}, bar});
-    panel.next_control_row();
+    auto *level = new CenteredRow(panel);
+    level->add("Decibel:", named(decibel, "Decibel:"));
+    level->add(bar);
     tab.poll([device] { return device.get_decibel(); },
              [decibel, bar](int level) {
                  decibel->setText(fixed(level / 10.0, 1));
