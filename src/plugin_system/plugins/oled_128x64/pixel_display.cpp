@@ -21,6 +21,7 @@ void add_text_line(ControlRows &rows, const PixelDisplay &display) {
     auto *line = choice_below(display.lines);
     auto *position = choice_below(display.positions);
     auto *text = latin1_edit(display.positions);
+    text->setMinimumWidth(text->fontMetrics().horizontalAdvance(QString(display.positions + 2, '0'))); // shows all
     rows.add_control({"Line:", line});
     rows.add_control({"Pos:", position});
     rows.add_control({"Text:", text});
