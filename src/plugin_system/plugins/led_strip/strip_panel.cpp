@@ -32,8 +32,6 @@ StripPanel::StripPanel(ControlRows &rows, const StripKind &kind)
     auto *settings = new QWidget;
     rows.add_row(settings);
     add_row(settings, kind.chip_type_label, chips_->chip_type);
-    auto *label = static_cast<QLabel *>(form_layout(settings)->labelForField(chips_->chip_type));
-    label->setWordWrap(true); // it can be long
     add_row(settings, "Number of LEDs:", leds_);
     add_row(settings, "Frame Duration [ms]:", frame_duration_);
     add_row(settings, "Clock Frequency [Hz]:", clock_frequency);
