@@ -261,7 +261,12 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     select(1);
     step("Start Calibration");
     ASSERT_TRUE(returns_to("Ready"));
-    QTest::qWait(1500); // the board is flung around
+    const auto is_found = [&](int axis) {
+        const QString gain = find<QLabel>(pages->currentWidget(), QString("label_gain%1").arg("xyz"[axis])).text();
+        return std::abs(gain.section('/', 1).toInt() - factory[2][3 + axis]) <= 2;
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return is_found(0) && is_found(1) && is_found(2); }, 30'000))
+        << "the board is flung around until it has been in every orientation";
     step("Ready");
     EXPECT_TRUE(returns_to("Start Calibration"));
     expect_factory_values(2, 4);
