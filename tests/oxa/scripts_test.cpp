@@ -32,3 +32,26 @@ TEST(Scripts, RestartAndEndTheBoard) {
             << call << client.board.read_file("/var/log/calls");
     }
 }
+
+// Linux takes any bytes for a name.
+TEST(Scripts, TakeNamesThatAreNoText) {
+    BoardClient client;
+    const ScriptRunner scripts(client.session);
+    client.board.write_file("/etc/qn_image_version", "1.14 (full)");
+    for (const std::string name : {"gr\xC3\xBCn", "gr\xFCn"}) {
+        client.board.write_file("/tmp/files/" + name + "_stdout.log", "");
+        client.board.write_file("/tmp/files/" + name + "/file", "");
+        client.board.write_file("/etc/openhab2/items/" + name + ".items", "");
+    }
+    EXPECT_EQ(scripts.run_packed("program_logs_list", {"/tmp/files"}).dump(), R"({"grün_stdout.log":0})");
+    const auto files = scripts.run_packed("walk", {"/tmp/files"}).at("c");
+    EXPECT_TRUE(files.size() == 2 && files.contains("grün") && files.contains("grün_stdout.log")) << files;
+    EXPECT_EQ(scripts.run_json("openhab_configs_list").at("items").dump(), R"(["grün.items"])");
+
+    const std::string psutil = "/usr/lib/python3/dist-packages/psutil/__init__.py";
+    client.board.write_file(psutil, client.board.read_file(psutil) +
+                                        "\nPROCESSES = [(9, 'gr\\udcfcn', ['a', 'gr\\udcfcn'], 'root', 0, 0)]\n");
+    const auto process = scripts.run_packed("overview", {"0.01"}).at("processes").at(0);
+    EXPECT_EQ(process.at("name"), "gr\uFFFDn");
+    EXPECT_EQ(process.at("cmd"), "a gr\uFFFDn");
+}

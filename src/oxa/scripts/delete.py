@@ -20,6 +20,7 @@ except Exception as e:
 
 if not isinstance(files, list) or not isinstance(directories, list):
     fail(4, u'Invalid parameters')
+files, directories = encode(files), encode(directories)
 
 for path in files:
     try:

@@ -51,7 +51,7 @@ def decode_name(name):
         text = name.decode('utf-8')
     except UnicodeDecodeError:
         text = name.replace(b'\xc0\x80', b'\0').decode('utf-8')
-    return text.replace('/', '.')
+    return to_text(text.replace('/', '.'), 'strict')
 
 
 def get_main_class(data):
@@ -107,6 +107,7 @@ main_classes = {}
 def add_main_class(data, place):
     try:
         name = get_main_class(data)
+        to_text(place, 'strict')  # or no class path would lead there
     except Exception:  # no class file, or a damaged one
         return
     if name is not None:

@@ -11,7 +11,7 @@ from prelude import *
 try:
     names = {}
     for kind, (directory, suffix) in get_openhab_kinds().items():
-        names[kind] = [name for name in os.listdir(directory) if name.endswith(suffix)]
+        names[kind] = [name for name in list_directory(directory) if name.endswith(suffix)]
 except Exception as e:
     fail(2, e)
 

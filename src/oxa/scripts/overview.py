@@ -30,10 +30,10 @@ def get_processes():
         if process.pid == os.getpid():
             continue
         try:
-            processes.append({'cmd': ' '.join(call(process, 'cmdline', 'cmdline')),
-                              'name': call(process, 'name', 'name'),
+            processes.append({'cmd': to_text(' '.join(call(process, 'cmdline', 'cmdline'))),
+                              'name': to_text(call(process, 'name', 'name')),
                               'pid': process.pid,
-                              'user': call(process, 'username', 'username'),
+                              'user': to_text(call(process, 'username', 'username')),
                               'cpu': int(call(process, 'get_cpu_percent', 'cpu_percent') * 10),
                               'mem': int(call(process, 'get_memory_percent', 'memory_percent') * 10)})
         except (psutil.NoSuchProcess, psutil.AccessDenied):  # it has just ended

@@ -13,6 +13,26 @@ def fail(code, message):
     sys.exit(code)
 
 
+# What Linux calls a name can be any bytes. What isn't UTF-8 is replaced, or raises a UnicodeError if errors is 'strict'.
+# Python 2 has bytes here and lets halves of surrogate pairs through, which are no UTF-8 either.
+def to_text(name, errors='replace'):
+    if isinstance(name, bytes):
+        name = name.decode('utf-8', errors)
+    return name.encode('utf-16-le', 'surrogatepass').decode('utf-16-le', errors)
+
+
+# Those names that lead back to their files when the viewer sends them. The others are left out.
+def list_directory(path):
+    names = []
+    for name in os.listdir(path):
+        try:
+            to_text(name, 'strict')
+            names.append(name)
+        except UnicodeError:
+            pass
+    return names
+
+
 def print_packed(value):
     text = json.dumps(value, separators=(',', ':'))
     getattr(sys.stdout, 'buffer', sys.stdout).write(zlib.compress(text.encode('utf-8')))

@@ -12,7 +12,7 @@ if len(sys.argv) < 2 or not os.path.isdir(sys.argv[1]):
 
 try:
     logs = {}
-    for name in os.listdir(sys.argv[1]):
+    for name in list_directory(sys.argv[1]):
         path = os.path.join(sys.argv[1], name)
         if name.endswith(('_stdout.log', '_stderr.log')) and os.path.isfile(path) and not os.path.islink(path):
             logs[name] = os.lstat(path).st_size

@@ -20,8 +20,8 @@ def rename_host(text, old_name, new_name):
     lines = text.split('\n')
     for i, line in enumerate(lines):
         entry, mark, comment = line.partition('#')
-        address, names = re.match(r'(\s*\S*)(.*)', entry, re.DOTALL).groups()
-        words = [new_name if word == old_name else word for word in re.split(r'(\s+)', names)]
+        address, names = re.match(r'([ \t]*[^ \t]*)(.*)', entry, re.DOTALL).groups()
+        words = [new_name if word == old_name else word for word in re.split(r'([ \t\r]+)', names)]
         lines[i] = address + ''.join(words) + mark + comment
     return '\n'.join(lines)
 
@@ -37,8 +37,11 @@ if not re.match(r'(?!-)[A-Za-z0-9-]{1,63}(?<!-)\Z', new_name):
 
 try:
     mode = stat.S_IMODE(os.stat(HOSTS).st_mode)
-    old_hosts = read_text(HOSTS)
-    write_file(HOSTS, rename_host(old_hosts, old_name, new_name), mode)
+    with open(HOSTS, 'rb') as hosts_file:
+        old_hosts = hosts_file.read()
+    # As Latin-1 each byte is a character of its own, and comes back as it was.
+    new_hosts = rename_host(old_hosts.decode('latin-1'), old_name, new_name).encode('latin-1')
+    write_file(HOSTS, new_hosts, mode)
     if run(HOSTNAMECTL, '--static', 'set-hostname', new_name) != 0:
         write_file(HOSTS, old_hosts, mode)
         sys.exit(1)

@@ -10,7 +10,7 @@ from prelude import *
 
 def walk(directory):
     entry = {'c': {}}
-    for name in os.listdir(directory):
+    for name in list_directory(directory):
         path = os.path.join(directory, name)
         status = os.lstat(path)
         if os.path.isdir(path):
