@@ -260,7 +260,7 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
 }
 
 TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
-    board.write_file("/etc/hosts", "127.0.1.1\toxa-quorb oxa-quorb.lan # was oxa-quorb\n10.0.0.1 other\n");
+    board.write_file("/etc/hosts", "127.0.1.1\toxa-quorb oxa-quorb.lan # was oxa-quorb\n10.0.0.1 caf\xE9\n");
     open_page("1.14");
     const auto rename = [&](const QString &name) {
         find<QPushButton>("pbutton_net_conf_change_hostname")->click();
@@ -281,7 +281,21 @@ TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
     rename("bench-2");
     wait_until_idle();
     EXPECT_TRUE(bench.wait_for([&] { return find<QLabel>("label_net_hostname")->text() == "bench-2"; }));
-    EXPECT_EQ(board.read_file("/etc/hosts"), "127.0.1.1\tbench-2 oxa-quorb.lan # was oxa-quorb\n10.0.0.1 other\n");
+    EXPECT_EQ(board.read_file("/etc/hosts"), "127.0.1.1\tbench-2 oxa-quorb.lan # was oxa-quorb\n10.0.0.1 caf\xE9\n");
+}
+
+TEST_F(Network, AChangeThatEndsTheConnectionIsNoFailure) {
+    open_page("1.9");
+    choose("eth0 : Wired");
+    board.set_run("settings_network_apply.py", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
+    find<QPushButton>("pbutton_net_connect")->click();
+    EXPECT_TRUE(board.wait_for([&] {
+        const auto runs = board.calls("spawn_process");
+        return runs.back().arguments["executable_string_id"] == "/usr/local/scripts/settings_network_apply.py";
+    }));
+    bench.close("oxa"); // as if nothing had been heard of the board for a while
+    EXPECT_EQ(bench.take_message(), "The connection to the OXA Quorb was lost while it took over its new settings. It "
+                                    "may have another address now.");
 }
 
 TEST_F(Network, AnAccessPointHasNoNetworkToConfigure) {

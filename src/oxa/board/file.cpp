@@ -26,6 +26,16 @@ static void tell(const Progress &progress, qint64 before, qint64 now) {
         progress(now);
 }
 
+// Until the board has told what became of a burst. One that answers something else by now has nothing more to tell: it
+// was lost on the way.
+static void wait_for_board(const Session &session, const QString &message, const std::function<bool()> &is_done) {
+    while (!session.wait(BURST_TIME_LIMIT, is_done)) {
+        session.insist([&] { return session.keep_alive(); });
+        if (!session.wait(0s, is_done))
+            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
+    }
+}
+
 static Object open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
     return session.get("Could not open file object", &QuorbOXA::open_file, on_board(session, path).id(),
                        flags | QuorbOXA::FILE_FLAG_NON_BLOCKING, permissions, owner, owner);
@@ -75,8 +85,7 @@ QByteArray File::read(qint64 length, const Progress &progress) const {
         check_job(); // between two bursts, or the rest of one would reach the next reader
         const qint64 before = data.size(), after = std::min<qint64>(length, before + READ_BURST);
         session().send(&QuorbOXA::read_file_async, id(), after - before);
-        if (!session().wait(BURST_TIME_LIMIT, [&] { return ended || data.size() >= after; }))
-            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
+        wait_for_board(session(), message, [&] { return ended || data.size() >= after; });
         if (code != QuorbOXA::ERROR_CODE_SUCCESS)
             throw BoardError(message, code);
         tell(progress, before, data.size());
@@ -105,8 +114,7 @@ void File::write(const QByteArray &data, const Progress &progress) const {
         for (; end - done > WRITE_CHUNK; done += WRITE_CHUNK)
             session().send(&QuorbOXA::write_file_unchecked, id(), chunk_at(done), WRITE_CHUNK);
         session().send(&QuorbOXA::write_file_async, id(), chunk_at(done), end - done);
-        if (!session().wait(BURST_TIME_LIMIT, [&] { return std::exchange(confirmed, false); }))
-            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
+        wait_for_board(session(), message, [&] { return std::exchange(confirmed, false); });
         if (confirmation.code != QuorbOXA::ERROR_CODE_SUCCESS)
             throw BoardError(message, confirmation.code);
         if (confirmation.length == 0 && end > done)
@@ -118,7 +126,10 @@ void File::write(const QByteArray &data, const Progress &progress) const {
 
 void File::check_length(qint64 length) const {
     if (const qint64 found = info().length; found != length)
-        throw std::runtime_error(QString("Only %1 of %2 bytes have arrived").arg(found).arg(length).toStdString());
+        throw std::runtime_error(QString("Only %1 of %2 bytes have arrived")
+                                     .arg(std::min(found, length))
+                                     .arg(std::max(found, length))
+                                     .toStdString());
 }
 
 qint64 File::seek(qint64 offset, int origin) const {
@@ -130,8 +141,16 @@ void File::set_events(int events) const {
     call("Could not set events of file object %1", &QuorbOXA::set_file_events, events);
 }
 
+// A connection that breaks and comes again may have lost a part of it, and what is read may be written back.
+static QByteArray read_whole(const File &file, qint64 max_length) {
+    const QByteArray data = file.read(max_length);
+    if (data.size() < max_length)
+        file.check_length(data.size());
+    return data;
+}
+
 QByteArray read_file(const Session &session, const QString &path, qint64 max_length) {
-    return File::open(session, path).read(max_length);
+    return read_whole(File::open(session, path), max_length);
 }
 
 FileError::FileError(const char *step, const std::exception &reason)
@@ -145,7 +164,7 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
     try {
         const File file = File::open(session, path);
         step = "reading";
-        const QByteArray bytes = file.read(max_length);
+        const QByteArray bytes = read_whole(file, max_length);
         step = "decoding";
         if (const auto text = decode_utf8(bytes))
             return *text;

@@ -35,7 +35,8 @@ public:
     // Less at the end of a file, or when a pipe is empty.
     QByteArray read(qint64 length, const Progress &progress = {}) const;
     void write(const QByteArray &data, const Progress &progress = {}) const;
-    // Throws if a file isn't as long as what was written to it: the board confirms only one packet in fifty.
+    // Throws if a file isn't as long as what was written to it or read from it: the board confirms only one packet in
+    // fifty.
     void check_length(qint64 length) const;
     qint64 seek(qint64 offset, int origin = QuorbOXA::FILE_ORIGIN_BEGINNING) const; // returns the new position
     void set_events(int events) const; // QuorbOXA::FILE_EVENT_..., of which on_change() tells from now on

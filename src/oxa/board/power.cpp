@@ -13,6 +13,7 @@ static bool is_open(const Session &session) {
 static void run(const Session &session, const ScriptRunner &scripts, const QString &order) {
     try {
         scripts.run("restart_reboot_shutdown_systemd", {order});
+    } catch (const SessionEnded &) {
     } catch (const ScriptError &error) {
         if (error.exit_code || is_open(session))
             throw;

@@ -50,7 +50,7 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
     try {
         for (;;) {
             // The report is only a hint: the process may have ended before anybody listened.
-            const ProcessState now = state();
+            const ProcessState now = session().insist([this] { return state(); });
             if (now.state != QuorbOXA::PROCESS_STATE_RUNNING)
                 return now;
             pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);

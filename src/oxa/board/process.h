@@ -36,8 +36,9 @@ public:
     ProcessIdentity identity() const;
     StandardStreams streams() const;
 
-    // Until it no longer runs. It is killed if the job is stopped before that. meanwhile is called now and then, to
-    // empty its pipes for instance, and returns whether it had to do anything; then it is called again soon.
+    // Until it no longer runs, however late the board answers meanwhile. It is killed if the job is stopped before
+    // that. meanwhile is called now and then, to empty its pipes for instance, and returns whether it had to do
+    // anything; then it is called again soon.
     ProcessState wait_or_kill(const std::function<bool()> &meanwhile = {}) const;
     void kill(int signal = QuorbOXA::PROCESS_SIGNAL_KILL) const;
 };

@@ -66,7 +66,7 @@ ScriptError::ScriptError(const QString &text, std::optional<int> exit_code)
 template <class F> static auto attempt(const char *message, const QString &name, F f) {
     try {
         return f();
-    } catch (const ScriptError &) {
+    } catch (const SessionEnded &) {
         throw;
     } catch (const std::exception &reason) {
         throw ScriptError(QString(message).arg(name, reason.what()));
@@ -206,19 +206,25 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
         return std::pair(output, options.join_errors ? output : File::pipe(session_, PIPE_SIZE));
     });
     const Process process = attempt("Could not execute script \"%1\": %2", script.name, [&] {
-        return Process::start(session_, {FOLDER + script.file_name, arguments, ENVIRONMENT + options.environment},
-                              options.user, {no_input(), output, errors});
+        return start({FOLDER + script.file_name, arguments, ENVIRONMENT + options.environment}, options.user,
+                     {no_input(), output, errors});
     });
 
     Output result{};
+    std::optional<ScriptError> lost; // what was printed; it is told at the end, because the script goes on
+    const auto empty = [&](const File &pipe, QByteArray &text, const char *message) {
+        try {
+            attempt(message, script.name, [&] { text += pipe.read(MAX_OUTPUT - text.size()); });
+        } catch (const ScriptError &error) {
+            lost.emplace(error);
+        }
+    };
     // A script waits while a pipe is full.
     const auto empty_pipes = [&] {
         const int before = result.output.size() + result.errors.size();
-        attempt("Could not read stdout for script \"%1\": %2", script.name,
-                [&] { result.output += output.read(MAX_OUTPUT - result.output.size()); });
+        empty(output, result.output, "Could not read stdout for script \"%1\": %2");
         if (!options.join_errors)
-            attempt("Could not read stderr for script \"%1\": %2", script.name,
-                    [&] { result.errors += errors.read(MAX_OUTPUT - result.errors.size()); });
+            empty(errors, result.errors, "Could not read stderr for script \"%1\": %2");
         return result.output.size() + result.errors.size() > before;
     };
     const ProcessState end =
@@ -229,8 +235,28 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
                               .arg(end.state)
                               .arg(end.exit_code));
     empty_pipes();
+    if (lost && end.exit_code == 0)
+        throw *lost;
     result.exit_code = end.exit_code;
     return result;
+}
+
+// If only the answer was late or lost, the script runs all the same. It is the one with these streams.
+Process ScriptRunner::start(const Command &command, int user, const StandardStreams &streams) const {
+    try {
+        return Process::start(session_, command, user, streams);
+    } catch (const Error &) {
+        const auto started = session_.insist([&]() -> std::optional<Process> {
+            for (const Process &process : Process::all(session_)) {
+                if (process.streams().output.id() == streams.output.id())
+                    return process;
+            }
+            return {};
+        });
+        if (!started)
+            throw;
+        return *started;
+    }
 }
 
 File ScriptRunner::no_input() const {

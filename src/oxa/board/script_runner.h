@@ -53,6 +53,7 @@ private:
     Output execute_raw(const QString &name, const QStringList &arguments, const ScriptOptions &options) const;
     Upload ensure_upload(Script &script) const;
     Output execute(const Script &script, const QStringList &arguments, const ScriptOptions &options) const;
+    Process start(const Command &command, int user, const StandardStreams &streams) const;
     File no_input() const;
 
     Session session_;

@@ -9,6 +9,7 @@
 #include <QPointer>
 
 #include "core/deliver.h"
+#include "core/job.h"
 
 namespace oxa {
 
@@ -225,7 +226,7 @@ bool Session::wait(std::chrono::milliseconds time_limit, const std::function<boo
 
 const QuorbOXA &Session::board() const {
     if (opened_->board->ended)
-        throw Error(Error::NOT_CONNECTED, "The session with the board has ended");
+        throw SessionEnded();
     return opened_->board->device;
 }
 
@@ -236,6 +237,12 @@ std::uint16_t Session::id() const {
 void Session::count_time_out() const {
     if (opened_->board->on_time_out && !opened_->board->ended)
         opened_->board->on_time_out();
+}
+
+void Session::pause() const {
+    wait(
+        std::chrono::seconds(1), [] { return false; }, job_token());
+    check_job();
 }
 
 void Session::release(std::uint16_t object_id) const noexcept {

@@ -39,6 +39,12 @@ public:
     const int code; // QuorbOXA::ERROR_CODE_...
 };
 
+// What every request throws after the end of the session.
+class SessionEnded : public Error {
+public:
+    SessionEnded() : Error(NOT_CONNECTED, "The session with the board has ended") {}
+};
+
 // The exception behind a failure, if it is of this class: failure_as<BoardError>(failure)
 template <class E> std::optional<E> failure_as(const Failure &failure) {
     try {
@@ -61,7 +67,7 @@ struct Report {
 class Object;
 
 // What this program holds on the board. A session is a cheap handle, like a device: copy it into jobs and objects. Any
-// thread may use it. After its end every request throws the protocol's Error, as after a lost connection.
+// thread may use it. After its end every request throws SessionEnded.
 class Session {
 public:
     // Opens one. on_time_out is called on any thread when the board doesn't answer.
@@ -86,6 +92,9 @@ public:
     template <class Function, class... Arguments>
     Object get(const QString &message, Function function, const Arguments &...arguments) const;
 
+    // Asks again when an answer is late or lost, as long as the session lives. Only for questions: f may run often.
+    template <class F> auto insist(F f) const;
+
     // Calls a function that has no answer.
     template <class Function, class... Arguments> void send(Function function, const Arguments &...arguments) const {
         ask(function, arguments...);
@@ -107,6 +116,7 @@ private:
     const QuorbOXA &board() const; // throws after the end
     std::uint16_t id() const;
     void count_time_out() const;
+    void pause() const; // between two tries
     template <class Function, class... Arguments> auto ask(Function function, const Arguments &...arguments) const;
     void release(std::uint16_t object_id) const noexcept;
 
@@ -184,6 +194,19 @@ auto Session::ask(Function function, const Arguments &...arguments) const {
     } catch (const Error &) {
         count_time_out();
         throw;
+    }
+}
+
+template <class F> auto Session::insist(F f) const {
+    for (;; pause()) {
+        try {
+            return f();
+        } catch (const SessionEnded &) {
+            throw;
+        } catch (const Error &error) {
+            if (error.value != Error::TIMEOUT && error.value != Error::NOT_CONNECTED)
+                throw;
+        }
     }
 }
 

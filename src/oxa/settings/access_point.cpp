@@ -417,8 +417,8 @@ void OXATabSettingsAP::save() {
                                           {"dhcp_end", text_of(pool_end_)},
                                           {"dhcp_mask", text_of(pool_mask_)}};
     begin(Work::save);
-    run_job(
-        this,
+    change_network(
+        TITLE,
         [scripts = board.scripts, settings, has_drivers = image_is_at_least(1, 10)] {
             const auto apply = [&](const nlohmann::ordered_json &values) {
                 scripts.run("settings_ap_apply", {QString::fromStdString(values.dump())});

@@ -399,8 +399,8 @@ void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::J
         status_->set_connecting(false);
         end_work();
     };
-    run_job(
-        this, job,
+    change_network(
+        TITLE, job,
         [this, end] {
             end();
             show_information(TITLE, "Configuration saved.");

@@ -19,6 +19,24 @@ void SettingsPage::run(const QString &script, const QStringList &arguments, cons
         });
 }
 
+void SettingsPage::change_network(const QString &title, std::function<void()> change, std::function<void()> on_done,
+                                  std::function<void(const Failure &)> on_failure) {
+    const QPointer<SettingsPage> page = this;
+    run_job(
+        get_main_window()->widget(), std::move(change),
+        [page, on_done = std::move(on_done)] {
+            if (page)
+                on_done();
+        },
+        [page, title, on_failure = std::move(on_failure)](const Failure &failure) {
+            if (failure_as<SessionEnded>(failure))
+                show_warning(title, "The connection to the OXA Quorb was lost while it took over its new settings. It "
+                                    "may have another address now.");
+            else if (page)
+                on_failure(failure);
+        });
+}
+
 void SettingsPage::reboot_board(const QString &title, std::function<void()> on_failure) {
     run_job(
         this, [session = board.session, scripts = board.scripts] { reboot(session, scripts); }, Ignore{},

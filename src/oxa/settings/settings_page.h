@@ -24,6 +24,9 @@ protected:
     // header: "Could not ...:", and then calls on_failure.
     void run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
              std::function<void(const QString &output)> on_done, std::function<void()> on_failure = {});
+    // Does what may cut the connection through which it is ordered. The page is gone then, so the user is told why.
+    void change_network(const QString &title, std::function<void()> change, std::function<void()> on_done,
+                        std::function<void(const Failure &)> on_failure);
     void reboot_board(const QString &title, std::function<void()> on_failure = {});
 };
 

@@ -162,6 +162,25 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     EXPECT_FALSE(told);
 }
 
+// Otherwise it would go on alone, and whoever started it would do so again.
+TEST_F(Scripts, AreWatchedHoweverLateTheBoardAnswers) {
+    client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
+    scripts.run(NAME);
+    client.connection.set_timeout(0.1);
+    for (const char *function : {"spawn_process", "get_process_state"}) {
+        client.board.fail(function, {.no_answer = true, .times = function == std::string("spawn_process") ? 1 : 3});
+        EXPECT_EQ(failure_of([&] { EXPECT_EQ(scripts.run(NAME), "x"); }), "") << function;
+    }
+    EXPECT_THAT(client.board.calls("spawn_process"), SizeIs(3));
+}
+
+TEST_F(Scripts, AreLeftAloneAtTheEndOfTheSession) {
+    client.board.set_run(FILE_NAME, {.ends = CannedRun::Ends::when_killed});
+    const auto run = std::async(std::launch::async, [this] { EXPECT_THROW(scripts.run(NAME), SessionEnded); });
+    EXPECT_TRUE(client.board.wait_for([&] { return !client.board.calls("get_process_state").empty(); }));
+    client.session.expire();
+}
+
 // Whatever request it is that loses the connection: the run ends, and the next one works.
 TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
     std::map<std::string, int> requests;
@@ -188,7 +207,9 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
                     reconnects += reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
                 });
                 const ScriptRunner scripts(client.session);
-                failure_of([&] { scripts.run(NAME); });
+                const std::string error = failure_of([&] { scripts.run(NAME); });
+                if (function == "spawn_process" || function == "get_process_state")
+                    EXPECT_EQ(error, "") << "the script runs on";
                 client.connection.set_timeout(5);
                 while (reconnects == 0) // the loss may come after the end
                     std::this_thread::sleep_for(1ms);
