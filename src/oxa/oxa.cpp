@@ -62,7 +62,8 @@ OXATabExtension::Configs read_extensions(const Session &session) {
     for (size_t i = 0; i < configs.size(); ++i) {
         const QString path = QString("/tmp/extension_position_%1.conf").arg(i);
         try {
-            configs[i] = KeyValues::parse(QString::fromUtf8(read_file(session, path))).value_or(KeyValues());
+            const QByteArray text = session.insist([&] { return read_file(session, path); });
+            configs[i] = KeyValues::parse(QString::fromUtf8(text)).value_or(KeyValues());
         } catch (const BoardError &) { // there is none
         }
     }
@@ -99,7 +100,7 @@ private:
     void build_pages();
     void show_fatal_error(const QString &title, const Failure &failure);
     void query_image_version();
-    void query_extensions();
+    void query_extensions(const std::function<void()> &on_end = {});
     void query_software_versions();
     void software_versions_read(const nlohmann::ordered_json &versions);
     void show_software_versions(const nlohmann::ordered_json &versions);
@@ -167,6 +168,7 @@ void OXA::build_pages() {
     focus_->add_page(new OXATabConsole(*board_), "Console");
     focus_->add_page(new OXATabVersions(*board_), "Versions");
     focus_->add_page(extension_page_ = new OXATabExtension(*board_), "Extension");
+    connect(extension_page_, &OXATabExtension::config_replaced, this, [this] { query_extensions(); });
     focus_->add_page(new OXATabImportExport(*board_), "Import/Export");
 }
 
@@ -187,7 +189,8 @@ void OXA::query_image_version() {
     run_job(
         this,
         [session = board_->session] {
-            return QString::fromUtf8(read_file(session, "/etc/qn_image_version", 256)).trimmed();
+            const auto read = [&] { return read_file(session, "/etc/qn_image_version", 256); };
+            return QString::fromUtf8(session.insist(read)).trimmed();
         },
         [this](const QString &text) {
             const ImageVersion version = parse_image_version(text);
@@ -204,29 +207,30 @@ void OXA::query_image_version() {
                 inventory().update_firmware_version_latest(*device_info());
                 inventory().sync();
             }
-            query_extensions();
+            query_extensions([this] { query_software_versions(); });
         },
         [this](const Failure &failure) {
             discovering_->setText("Error: Could not read Image Version: " + failure.text());
         });
 }
 
-void OXA::query_extensions() {
+void OXA::query_extensions(const std::function<void()> &on_end) {
     run_job(
         this, [session = board_->session] { return read_extensions(session); },
-        [this](const OXATabExtension::Configs &configs) {
-            for (int i = 0; i < int(configs.size()); ++i) {
-                if (configs[size_t(i)])
-                    device_info()->extensions[size_t(i)] = make_extension_info(*configs[size_t(i)], i, device_info());
-            }
+        [this, on_end](const OXATabExtension::Configs &configs) {
+            for (int i = 0; i < int(configs.size()); ++i)
+                device_info()->extensions[size_t(i)] =
+                    configs[size_t(i)] ? make_extension_info(*configs[size_t(i)], i, device_info()) : nullptr;
             device_info()->mark_as_changed();
             inventory().sync();
             extension_page_->extension_query_finished(configs);
-            query_software_versions();
+            if (on_end)
+                on_end();
         },
-        [this](const Failure &failure) {
+        [this, on_end](const Failure &failure) {
             handle_failure(failure, OnFailure::ignore); // the session has counted it
-            query_software_versions();
+            if (on_end)
+                on_end();
         });
 }
 

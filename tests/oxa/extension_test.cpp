@@ -1,6 +1,6 @@
 #include "tests/oxa/tab_of_board.h"
 
-using simulated_oxa::Call;
+using simulated_oxa::CannedRun;
 
 namespace {
 
@@ -10,7 +10,7 @@ struct Extension : OxaTab {
         std::filesystem::remove(board.folder() / "tmp/extension_position_0.conf");
         if (!config.empty())
             board.write_file("/tmp/extension_position_1.conf", config);
-        board.set_run("restart_quorbd.sh", {}); // the daemon would take the new configuration, and go
+        board.set_run("restart_quorbd.sh", {.ends = CannedRun::Ends::when_killed}); // it would end the connection
         open("tab_extension");
         status = find<QLabel>("label_status");
         extensions = find<QWidget>("tab_extension")->findChild<QTabWidget *>("tab_widget");
@@ -83,6 +83,20 @@ TEST_F(Extension, RefusesSlavesThatTheBusCannotHave) {
     find<QPushButton>("save_button")->click();
     EXPECT_EQ(bench.take_message(), SAVED);
     EXPECT_EQ(image().substr(102 + 73 * 4, 8), std::string("\7\0\0\0\0\0\0\0", 8));
+}
+
+TEST_F(Extension, ShowsWhatItHoldsAfterTheRestart) {
+    open_extension(MASTER + "slave_address = 1\n");
+    board.set_run("restart_quorbd.sh", {.files = {{"/tmp/extension_position_1.conf", MASTER + "slave_address = 1,2\n"},
+                                                  {"/tmp/extension_position_0.conf", "type = 3\n"}}});
+    const QPointer<QWidget> old_page = extensions->widget(0);
+    find<QPushButton>("save_button")->click();
+    EXPECT_EQ(bench.take_message(), SAVED);
+    EXPECT_TRUE(bench.wait_for([&] { return !old_page; }));
+    ASSERT_EQ(extensions->count(), 2);
+    EXPECT_EQ(extensions->tabText(0), "WIFI Extension");
+    EXPECT_EQ(find<QLineEdit>("edit_slave_addresses")->text(), "1, 2");
+    EXPECT_EQ(find<QPushButton>("save_button")->text(), "Save RS485 Configuration");
 }
 
 TEST_F(Extension, SavesOnlyWhatTheDaemonSupports) {

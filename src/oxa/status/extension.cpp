@@ -1,5 +1,8 @@
 #include "oxa/status/extension.h"
 
+#include <algorithm>
+#include <utility>
+
 #include <QLabel>
 #include <QVBoxLayout>
 
@@ -20,14 +23,19 @@ OXATabExtension::OXATabExtension(const BoardContext &board)
 }
 
 void OXATabExtension::extension_query_finished(const Configs &configs) {
+    const int current = pages_->currentIndex();
+    for (ExtensionPage *&page : page_of_)
+        delete std::exchange(page, nullptr);
     for (size_t i = 0; i < configs.size(); ++i) {
         if (!configs[i])
             continue;
         page_of_[i] = make_extension_page(board, int(i), *configs[i]);
+        connect(page_of_[i], &ExtensionPage::config_replaced, this, &OXATabExtension::config_replaced);
         pages_->addTab(page_of_[i], page_of_[i]->title);
         if (focused_)
             page_of_[i]->start_update_data();
     }
+    pages_->setCurrentIndex(std::max(0, current));
     label_status_->setText("Could not find any Master Extensions on OXA Quorb stack.");
     label_status_->setVisible(pages_->count() == 0);
     pages_->setVisible(pages_->count() > 0);

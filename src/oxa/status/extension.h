@@ -18,13 +18,16 @@ class OXATabExtension final : public OXATab {
 public:
     explicit OXATabExtension(const BoardContext &board);
 
-    // What the board knows of the extensions "ext0" and "ext1", nothing where there is none. Called once.
+    // What the board knows of the extensions "ext0" and "ext1", nothing where there is none.
     using Configs = std::array<std::optional<KeyValues>, 2>;
     void extension_query_finished(const Configs &configs);
     void show_extension(int index);
 
     void tab_on_focus() override;
     void tab_off_focus() override;
+
+signals:
+    void config_replaced(); // by the user: the board has to be asked again
 
 private:
     QLabel *const label_status_;

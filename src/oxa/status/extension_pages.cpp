@@ -26,7 +26,8 @@ const QString MESSAGE_TITLE = "Configuration";
 
 // The daemon writes this image into the extension's memory when it starts next, so that follows at once.
 template <class E>
-void save_image(const BoardContext &board, int position, const QByteArray &image, QPushButton *button, E on_end) {
+void save_image(const BoardContext &board, int position, const QByteArray &image, ExtensionPage *page,
+                QPushButton *button, E on_end) {
     const auto write = [session = board.session, scripts = board.scripts, image,
                         path = QString("/tmp/new_eeprom_extension_%1.conf").arg(position)] {
         try {
@@ -39,10 +40,11 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
     };
     run_job(
         button, write,
-        [button, scripts = board.scripts, on_end] {
+        [page, button, scripts = board.scripts, on_end] {
             on_end();
             button->setText("Configuration saved. Quorb Viewer should reconnect now.");
-            run_job(button, [scripts] { restart_daemon(scripts); });
+            run_job(
+                page, [scripts] { restart_daemon(scripts); }, [page] { emit page->config_replaced(); });
             show_information(MESSAGE_TITLE, "Saved configuration successfully, restarting quorbd.");
         },
         [on_end](const Failure &failure) {
@@ -54,6 +56,7 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
 QLabel *add_warning(QWidget *form, const QString &name, const QString &text) {
     auto *warning = new QLabel(text);
     warning->setObjectName(name);
+    warning->setStyleSheet("color: red");
     warning->setWordWrap(true);
     form_layout(form)->addRow("", warning);
     return warning;
@@ -136,7 +139,7 @@ void RS485Page::save() {
         const QByteArray image = make_image();
         saving_ = true;
         update_save_button();
-        save_image(board_, position_, image, save_button_, [this] {
+        save_image(board_, position_, image, this, save_button_, [this] {
             saving_ = false;
             update_save_button();
         });
@@ -213,11 +216,11 @@ public:
         auto *save = new QPushButton("Save MAC Address");
         save->setObjectName("ethernet_save");
         form_layout(this)->addRow(save);
-        connect(save, &QPushButton::clicked, this, [&board, position, address, save] {
+        connect(save, &QPushButton::clicked, this, [this, &board, position, address, save] {
             QByteArray image("\x80\x00", 2); // where in the extension's memory the address belongs
             for (const std::uint8_t byte : address->address())
                 image.append(char(byte));
-            save_image(board, position, image, save, Ignore{});
+            save_image(board, position, image, this, save, Ignore{});
         });
     }
 
