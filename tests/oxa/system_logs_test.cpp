@@ -117,12 +117,15 @@ TEST_F(SystemLogs, AreSaved) {
     EXPECT_TRUE(bench.take_message().startsWith("Could not open "));
 }
 
-TEST_F(SystemLogs, MayVanishWhileTheUserChoosesAFile) {
+TEST_F(SystemLogs, AreSavedAlthoughTheBoardGoesWhileTheUserChoosesAFile) {
     const QTemporaryDir folder;
+    const QString path = folder.filePath("log");
+    board.write_file("/var/log/quorbd.log", "what happened");
     open_logs();
+    download();
     QTimer::singleShot(0, &bench.tabs, [&] { bench.close("oxa"); });
-    save(folder.filePath("log"));
-    EXPECT_FALSE(QFile::exists(folder.filePath("log")));
+    save(path);
+    EXPECT_TRUE(bench.wait_for([&] { return QFileInfo(path).size() == 13; }));
 }
 
 TEST_F(SystemLogs, AreWhereTheImageHasThem) {

@@ -177,13 +177,17 @@ void OXATabImportExportSystemLogs::save_log() {
     SystemLog *log = current_log();
     if (!log->content)
         return show_information("Save System Log", log->name + " has not been downloaded.");
-    const QPointer<OXATabImportExportSystemLogs> self = this;
-    const QString path = get_save_file_name(get_main_window()->widget(), "Save System Log", log->file_name);
-    if (path.isEmpty() || !self)
+    // The page may go while the user chooses, because the board reboots. The text is here all the same.
+    const QPointer<SystemLog> shown = log;
+    const QString text = *log->content;
+    const QPointer<QWidget> window = get_main_window()->widget();
+    const QString path = get_save_file_name(window, "Save System Log", log->file_name);
+    if (path.isEmpty() || !window)
         return;
-    log->file_name = path;
+    if (shown)
+        shown->file_name = path;
     save_text(
-        this, path, [text = *log->content] { return text.toUtf8(); }, "Save System Log Error", Ignore{});
+        window, path, [text] { return text.toUtf8(); }, "Save System Log Error", Ignore{});
 }
 
 } // namespace oxa
