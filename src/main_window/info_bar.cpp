@@ -159,6 +159,7 @@ TabWindow *create_tab_window(LongTabWidget *tab_widget, const std::shared_ptr<De
     device->addSpacing(GAP);
     auto *version_name = new QLabel("Version:"), *version = new QLabel("Querying...");
     version->setObjectName("label_version");
+    version->setTextFormat(Qt::PlainText);
     if (!plugin->has_custom_version(version_name, version)) {
         version_name->setText("FW Version:");
         version->setText(get_version_string(info->firmware_version_installed));
