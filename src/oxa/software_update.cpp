@@ -160,15 +160,9 @@ std::vector<QByteArray> download(const std::vector<Software> &updates, const Sho
     return packages;
 }
 
-// Returns the directory on the board. Throws as download().
-QString store_packages(const Session &session, const ScriptRunner &scripts, const std::vector<Software> &updates,
-                       const std::vector<QByteArray> &packages, const ShowProgress &show_progress) {
-    QString directory;
-    try {
-        directory = scripts.run("update_qn_software_mkdtemp").trimmed();
-    } catch (const std::exception &error) {
-        fail_with(describe("Error while updating", error));
-    }
+// Throws as download().
+void store_in(const QString &directory, const Session &session, const std::vector<Software> &updates,
+              const std::vector<QByteArray> &packages, const ShowProgress &show_progress) {
     QString errors;
     std::vector<File> files;
     for (const Software &update : updates) {
@@ -195,6 +189,23 @@ QString store_packages(const Session &session, const ScriptRunner &scripts, cons
     }
     if (!errors.isEmpty())
         fail_with(errors);
+}
+
+// Returns the directory on the board. Throws as download().
+QString store_packages(const Session &session, const ScriptRunner &scripts, const std::vector<Software> &updates,
+                       const std::vector<QByteArray> &packages, const ShowProgress &show_progress) {
+    QString directory;
+    try {
+        directory = scripts.run("update_qn_software_mkdtemp").trimmed();
+    } catch (const std::exception &error) {
+        fail_with(describe("Error while updating", error));
+    }
+    try {
+        store_in(directory, session, updates, packages, show_progress);
+    } catch (...) { // what has failed, or was stopped
+        clean_up([&] { remove_files(scripts, {}, {directory}); });
+        throw;
+    }
     return directory;
 }
 
