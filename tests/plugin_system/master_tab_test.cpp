@@ -65,6 +65,15 @@ TEST_F(MasterTab, FindsItsExtensions) {
     }
 }
 
+TEST_F(MasterTab, ShowsAnExtensionThatAnswersAfterTheTabWasOpened) {
+    plug_with(QuorbMaster::EXTENSION_TYPE_ETHERNET);
+    tab = bench.add("abc");
+    tab->start_plugin(); // no answer has been taken yet
+    EXPECT_EQ(text_of("label_extensions"), "None Present");
+    EXPECT_TRUE(bench.wait_for([&] { return text_of("label_extensions") == "1 Present"; }));
+    EXPECT_TRUE(bench.wait_for([&] { return can_save(); })) << "the page has read its settings";
+}
+
 TEST_F(MasterTab, ShowsTheStackAndSwitchesTheStatusLed) {
     plug({2, 3, 2});
     master->set("get_stack_voltage", 12'049);

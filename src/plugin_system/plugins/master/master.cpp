@@ -66,6 +66,8 @@ private:
     void discover_extensions();
     void add_extension(const ExtensionKind &kind);
     void read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension);
+    void show_extension_page(const ExtensionKind &kind);
+    void show_late_page(const ExtensionKind &kind);
     QWidget *make_page(int extension_type);
     QScrollArea *add_page(QWidget *page, const ExtensionKind &kind);
     void show_wifi2_page(const Version &firmware);
@@ -134,8 +136,11 @@ void Master::discover_extensions() {
             continue;
         queue([device = device, &kind] { return (device.*kind.is_present)(); },
               [this, &kind](bool present) {
-                  if (present)
-                      add_extension(kind);
+                  if (!present)
+                      return;
+                  add_extension(kind);
+                  if (started_before_)
+                      show_late_page(kind);
               });
     }
     if (firmware_version() >= Version{2, 4, 0}) {
@@ -191,16 +196,29 @@ void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension)
 }
 
 void Master::start() {
-    if (std::exchange(started_before_, true) || present_extensions_.empty())
+    if (std::exchange(started_before_, true))
         return;
-    for (const ExtensionKind *kind : present_extensions_) {
-        if (kind->type != QuorbMaster::EXTENSION_TYPE_WIFI2)
-            add_page(make_page(kind->type), *kind);
-    }
+    for (const ExtensionKind *kind : present_extensions_)
+        show_extension_page(*kind);
+}
+
+void Master::show_extension_page(const ExtensionKind &kind) {
+    if (kind.type != QuorbMaster::EXTENSION_TYPE_WIFI2)
+        add_page(make_page(kind.type), kind);
     extension_pages_->setCurrentIndex(0);
     extensions_->setText(QString::number(extension_pages_->count()) + " Present");
     no_extension_->hide();
     extension_pages_->show();
+}
+
+// Of an extension that has answered after the tab was first shown. What a page consists of waits for the tab's start.
+void Master::show_late_page(const ExtensionKind &kind) {
+    const bool runs = plugin_state() == PLUGIN_STATE_RUNNING;
+    if (runs)
+        run_stop();
+    show_extension_page(kind);
+    if (runs)
+        run_start();
 }
 
 QWidget *Master::make_page(int extension_type) {
