@@ -76,11 +76,6 @@ public:
         }
     }
 
-    int thread_count() {
-        const std::lock_guard lock(mutex_);
-        return int(queues_.size());
-    }
-
 private:
     struct Queue {
         std::deque<std::shared_ptr<AsyncCall>> calls;
@@ -164,8 +159,4 @@ void async_start_thread() {
 
 void async_stop_thread() {
     AsyncThreads::instance().stop();
-}
-
-int async_thread_count() {
-    return AsyncThreads::instance().thread_count();
 }

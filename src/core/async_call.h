@@ -40,4 +40,3 @@ void async_next_session();
 
 void async_start_thread();
 void async_stop_thread(); // runs what was queued before, then joins the threads; later calls never run
-int async_thread_count(); // of the queues that aren't empty

@@ -58,7 +58,6 @@ public:
 
     // A record is changed from the start. The inventory announces changed records in sync().
     void mark_as_changed() { changed_ = true; }
-    bool is_changed() const { return changed_; }
 
     // For debugging.
     virtual QString description() const;

@@ -30,6 +30,7 @@ public:
     virtual void show_oxa_quorb_update() = 0;
 
     virtual void remove_device_tab(const QString &uid) = 0;
+    // When the session with a Linux board is lost: its tab goes, and the next enumeration brings a new one.
     virtual void hack_to_remove_oxa_quorb_tab(const QString &uid) = 0;
     virtual void update_tree_view() = 0;
 };
