@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bindings/connection_core.h"
+#include "bindings/fair_mutex.h"
 
 #include <climits>
 #include <map>
@@ -57,7 +58,7 @@ private:
         std::vector<ConnectionCore::Packet> callbacks; // which wait for the answer
     };
 
-    std::mutex request_mutex_; // one request at a time waits for its answer
+    FairMutex request_mutex_; // one request at a time waits for its answer
 
     // From here on the connection's mutex is the guard.
     void replace();

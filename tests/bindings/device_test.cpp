@@ -4,6 +4,10 @@
 #include "bindings/quorblet_unknown.h"
 #include "bindings/uid.h"
 
+#include <unistd.h>
+
+#include <fstream>
+
 namespace {
 
 struct DeviceTest : ConnectionTest {
@@ -73,6 +77,43 @@ TEST_F(DeviceTest, TheNewestObjectReplacesTheOthers) {
     newest.reset();
     session.send(answer_to(request, "01 00"_hex)); // to nobody
     EXPECT_EQ(error_of([&] { old.get_chip_temperature(); }), Error::DEVICE_REPLACED);
+}
+
+// Until it waits for something.
+void wait_until_asleep(const std::atomic<int> &thread_id) {
+    for (std::string state; state != "S"; std::this_thread::yield()) {
+        std::ifstream file("/proc/self/task/" + std::to_string(thread_id) + "/stat");
+        for (std::string word; file >> word && !word.ends_with(')');)
+            ;
+        file >> state;
+    }
+}
+
+// Polling asks again as soon as it has its answer. A click must not wait for more than one of its calls.
+TEST_F(DeviceTest, CallsAreServedInTurn) {
+    auto session = connect();
+    QuorbletUnknown device("2f", *connection);
+    std::atomic<bool> polling = true;
+    auto poller = in_background([&] {
+        while (polling)
+            device.get_chip_temperature();
+    });
+    for (int i = 0; i < 20; ++i) {
+        Bytes poll = session.receive();
+        std::atomic<int> thread_id = 0;
+        auto click = in_background([&] {
+            thread_id = gettid();
+            return device.read_uid();
+        });
+        wait_until_asleep(thread_id);
+        polling = i < 19;
+        session.send(answer_to(poll, "01 00"_hex));
+        Bytes next = session.receive();
+        EXPECT_EQ(next[5], QuorbletUnknown::FUNCTION_READ_UID);
+        session.send(answer_to(next, "01 00 00 00"_hex));
+        EXPECT_EQ(click.get(), 1u);
+    }
+    poller.get();
 }
 
 TEST_F(DeviceTest, ResponseExpected) {
