@@ -1,15 +1,20 @@
 #include "core/download.h"
 
+#include <algorithm>
 #include <memory>
+#include <optional>
 
 #include <QEventLoop>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QSslConfiguration>
+#include <QTimer>
 
 #include "core/failure.h"
 #include "core/job.h"
 #include "core/resources.h"
+
+static constexpr int MEBIBYTE = 1024 * 1024;
 
 HttpError::HttpError(int status, const QString &reason)
     : std::runtime_error(QString("HTTP Error %1: %2").arg(status).arg(reason).toStdString()), status(status) {}
@@ -41,15 +46,23 @@ static void throw_error(const QNetworkReply &reply, bool encrypted) {
     throw std::runtime_error(text);
 }
 
+struct TimeLimits {
+    std::chrono::milliseconds silence; // since the last byte
+    std::optional<std::chrono::milliseconds> whole;
+};
+
 // Gives each piece to take while it comes in. False if it was cancelled.
-static bool download(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress,
+static bool download(const QUrl &url, const TimeLimits &limits, const DownloadProgress &progress,
                      const std::function<void(const QByteArray &)> &take) {
     QNetworkRequest request(url);
-    request.setTransferTimeout(static_cast<int>(timeout.count()));
+    request.setTransferTimeout(static_cast<int>(limits.silence.count()));
+    // By itself Qt asks for compressed answers, and takes one that was cut for the whole.
+    request.setRawHeader("Accept-Encoding", "identity");
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
     if (url.scheme() == "https")
         request.setSslConfiguration(trusted_authorities());
 
+    QEventLoop loop; // first, since it gives the thread its timers
     QNetworkAccessManager manager;
     const std::unique_ptr<QNetworkReply> reply(manager.get(request));
     bool encrypted = false, cancelled = false;
@@ -63,12 +76,17 @@ static bool download(const QUrl &url, std::chrono::milliseconds timeout, const D
             reply->abort();
         }
     });
+    if (limits.whole)
+        QTimer::singleShot(*limits.whole, reply.get(), &QNetworkReply::abort);
     // Redirects and errors have bodies, too, which nobody wants.
     std::exception_ptr not_taken;
     const auto take_piece = [&] {
         if (not_taken || reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() / 100 != 2)
             return;
         try {
+            const QByteArray encoding = reply->rawHeader("Content-Encoding");
+            if (!encoding.isEmpty() && encoding.compare("identity", Qt::CaseInsensitive) != 0)
+                throw std::runtime_error("The server has changed the encoding of the file");
             take(reply->readAll());
         } catch (...) {
             not_taken = std::current_exception();
@@ -76,7 +94,6 @@ static bool download(const QUrl &url, std::chrono::milliseconds timeout, const D
         }
     };
     QObject::connect(reply.get(), &QNetworkReply::readyRead, take_piece);
-    QEventLoop loop;
     QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
     {
         const std::stop_callback leave(
@@ -97,14 +114,28 @@ static bool download(const QUrl &url, std::chrono::milliseconds timeout, const D
     return true;
 }
 
-QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
+static QByteArray download_to_memory(const QUrl &url, const TimeLimits &limits, const DownloadProgress &progress,
+                                     int size_limit) {
     QByteArray body = "";
-    const bool complete = download(url, timeout, progress, [&](const QByteArray &piece) { body += piece; });
+    const bool complete = download(url, limits, progress, [&](const QByteArray &piece) {
+        if (piece.size() > size_limit - body.size())
+            throw std::runtime_error("The file is too long");
+        body += piece;
+    });
     return complete ? body : QByteArray();
 }
 
+QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
+    return download_to_memory(url, {timeout, {}}, progress, 256 * MEBIBYTE); // no published file is nearly as long
+}
+
+QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit) {
+    return download_to_memory(url, {std::min<std::chrono::milliseconds>(limit, std::chrono::seconds(10)), limit}, {},
+                              4 * MEBIBYTE);
+}
+
 void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target) {
-    download(url, timeout, progress, [&](const QByteArray &piece) {
+    download(url, {timeout, {}}, progress, [&](const QByteArray &piece) {
         if (target.write(piece) != piece.size())
             throw std::runtime_error(target.errorString().toStdString());
     });

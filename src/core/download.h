@@ -29,6 +29,10 @@ using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 // time-out counts from the last byte. A cancelled download gives a null array.
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {});
 
+// The same for what has at most a few thousand lines, such as a list of versions. The limit is for the whole transfer,
+// so that no server can keep it going.
+QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit = std::chrono::seconds(30));
+
 // The same for what is too large to be held in memory: it is written to the target while it comes in. Throws a
 // std::runtime_error when that can't take it.
 void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target);

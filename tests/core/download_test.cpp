@@ -18,12 +18,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Answers every request with the same bytes, and keeps the line open.
+// Answers every request with the same bytes, and keeps the line open. A slow one adds a byte from time to time.
 class Server : public QTcpServer {
 public:
     explicit Server(QByteArray answer, const QString &identity = {}) : answer_(std::move(answer)), identity_(identity) {
         listen(QHostAddress::LocalHost);
     }
+
+    bool is_slow = false;
 
     QUrl url(const QString &host) const {
         return QString("%1://%2:%3/file").arg(identity_.isEmpty() ? "http" : "https", host).arg(serverPort());
@@ -34,8 +36,14 @@ private:
         auto *socket = new QSslSocket(this);
         socket->setSocketDescriptor(descriptor);
         connect(socket, &QSslSocket::readyRead, this, [this, socket] {
-            if (socket->readAll().endsWith("\r\n\r\n"))
-                socket->write(answer_);
+            if (!socket->readAll().endsWith("\r\n\r\n"))
+                return;
+            socket->write(answer_);
+            if (!is_slow)
+                return;
+            auto *timer = new QTimer(socket);
+            connect(timer, &QTimer::timeout, socket, [socket] { socket->write("x"); });
+            timer->start(150ms);
         });
         if (identity_.isEmpty())
             return;
@@ -67,12 +75,12 @@ struct Outcome {
 };
 
 // Downloads on another thread while this one serves.
-Outcome download(const QUrl &url, const DownloadProgress &progress = {}, std::chrono::milliseconds timeout = 10s) {
+Outcome run(const std::function<QByteArray()> &download) {
     Outcome outcome;
     std::atomic<bool> done = false;
     auto thread = start_thread("download", [&] {
         try {
-            outcome.body = urlopen(url, timeout, progress);
+            outcome.body = download();
         } catch (...) {
             outcome.failure = std::current_exception();
         }
@@ -81,6 +89,10 @@ Outcome download(const QUrl &url, const DownloadProgress &progress = {}, std::ch
     EXPECT_TRUE(QTest::qWaitFor([&] { return done.load(); }, 20'000));
     thread.join();
     return outcome;
+}
+
+Outcome download(const QUrl &url, const DownloadProgress &progress = {}, std::chrono::milliseconds timeout = 10s) {
+    return run([&] { return urlopen(url, timeout, progress); });
 }
 
 } // namespace
@@ -97,10 +109,32 @@ TEST(Download, GivesTheBodyAndTellsItsProgress) {
 }
 
 TEST(Download, ACancelledOneGivesNothing) {
-    const Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
+    Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
+    server.is_slow = true;
     const Outcome outcome = download(server.url("localhost"), [](qint64, qint64) { return false; });
     EXPECT_FALSE(outcome.failure);
     EXPECT_TRUE(outcome.body.isNull());
+}
+
+// Unpacking hides what is missing.
+TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
+    for (const QByteArray encoding : {"gzip", "Identity"}) {
+        const Server server("HTTP/1.1 200 OK\r\nContent-Encoding: " + encoding + "\r\nContent-Length: 5\r\n\r\nhello");
+        const Outcome outcome = download(server.url("localhost"));
+        EXPECT_EQ(outcome.body, encoding == "gzip" ? "" : "hello");
+        EXPECT_EQ(!outcome.failure, encoding != "gzip");
+    }
+}
+
+TEST(Download, ASmallFileIsNeitherLongNorSlow) {
+    Server slow("HTTP/1.1 200 OK\r\nContent-Length: 300\r\n\r\nquorbs:"); // needs 44 seconds
+    slow.is_slow = true;
+    EXPECT_TRUE(run([&] { return download_small_file(slow.url("localhost"), 1s); }).failure);
+
+    const Server endless("HTTP/1.1 200 OK\r\n\r\n" + QByteArray(5'000'000, 'x'));
+    const Outcome outcome = run([&] { return download_small_file(endless.url("localhost")); });
+    ASSERT_TRUE(outcome.failure);
+    EXPECT_STREQ(outcome.failure_as<std::runtime_error>()->what(), "The file is too long");
 }
 
 TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileReading) {
