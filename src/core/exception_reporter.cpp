@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <cstdio>
 #include <deque>
+#include <memory>
 #include <mutex>
 
 #include <gnu/libc-version.h>
@@ -117,43 +118,41 @@ QString active_threads_text() {
     return "\nActive Threads:\n\n" + blocks.join('\n');
 }
 
-int run_window_process(const QStringList &arguments, const QByteArray &report) {
-    QProcess process;
-    process.setProcessChannelMode(QProcess::ForwardedChannels);
-    process.start(get_program_path(), QStringList("--error-report") + arguments);
-    process.write(report);
-    process.closeWriteChannel();
-    process.waitForFinished(-1);
-    const int code = process.exitCode();
+// Returns when the window is closed. One that is still open when the program ends stays.
+int run_window_process(const QStringList &arguments, const QByteArray &report, const std::stop_token &end) {
+    auto process = std::make_unique<QProcess>();
+    process->setProcessChannelMode(QProcess::ForwardedChannels);
+    process->start(get_program_path(), QStringList("--error-report") + arguments);
+    process->write(report);
+    process->closeWriteChannel();
+    const bool started = process->waitForStarted(-1);
+    while (!process->waitForFinished(100) && process->state() != QProcess::NotRunning) {
+        if (!end.stop_requested() || process->bytesToWrite() > 0)
+            continue;
+        process.release(); // its destructor would end the window
+        return SHOW_AGAIN;
+    }
+    const int code = process->exitCode();
     // A window that can't be shown must neither hide the error for ever nor end the program.
-    return process.error() == QProcess::UnknownError && process.exitStatus() == QProcess::NormalExit &&
-                   (code & ~(SHOW_AGAIN | QUIT)) == 0
-               ? code
-               : SHOW_AGAIN;
+    return started && process->exitStatus() == QProcess::NormalExit && (code & ~(SHOW_AGAIN | QUIT)) == 0 ? code
+                                                                                                          : SHOW_AGAIN;
 }
 
 } // namespace
 
-// Shared with the reporter's thread, which may outlive the reporter: it isn't joined, because it may wait for an
-// open window when the program ends.
+// What other threads add after the end of the reporter goes nowhere.
 class ReportQueue {
 public:
     void add(Entry entry) {
         {
             const std::lock_guard lock(mutex_);
-            if (!ended_)
+            if (!end_.stop_requested())
                 entries_.push_back(std::move(entry));
         }
         changed_.notify_one();
     }
 
-    void end() {
-        {
-            const std::lock_guard lock(mutex_);
-            ended_ = true;
-        }
-        changed_.notify_one();
-    }
+    void end() { end_.request_stop(); }
 
     // One window after the other.
     void show_all(const ExceptionReporter::Window &window) {
@@ -172,7 +171,9 @@ public:
             std::fflush(stdout);
 
             const QString report = update_hint() + "!!!" + header + '\n' + error + active_threads_text();
-            const int choice = window(report.toUtf8());
+            if (end_.stop_requested())
+                return;
+            const int choice = window(report.toUtf8(), end_.get_token());
             if (choice & QUIT) {
                 end();
                 if (auto *application = QCoreApplication::instance())
@@ -186,8 +187,8 @@ public:
 private:
     std::optional<Entry> next() {
         std::unique_lock lock(mutex_);
-        changed_.wait(lock, [this] { return ended_ || !entries_.empty(); });
-        if (ended_)
+        changed_.wait(lock, end_.get_token(), [this] { return !entries_.empty(); });
+        if (end_.stop_requested())
             return std::nullopt;
         std::optional<Entry> entry(std::move(entries_.front()));
         entries_.pop_front();
@@ -196,9 +197,9 @@ private:
 
     const steady_clock::time_point start_ = steady_clock::now();
     std::mutex mutex_;
-    std::condition_variable changed_;
+    std::condition_variable_any changed_;
     std::deque<Entry> entries_;
-    bool ended_ = false;
+    std::stop_source end_;
 };
 
 static std::mutex current_queue_mutex;
@@ -215,7 +216,9 @@ static std::shared_ptr<ReportQueue> get_current_queue() {
 }
 
 ExceptionReporter::ExceptionReporter(const QStringList &arguments)
-    : ExceptionReporter([arguments](const QByteArray &report) { return run_window_process(arguments, report); }) {
+    : ExceptionReporter([arguments](const QByteArray &report, const std::stop_token &end) {
+          return run_window_process(arguments, report, end);
+      }) {
     use_signal_stack();
     report_fatal_signals(QStringList{get_program_path(), "--error-report"} + arguments);
 }
@@ -223,12 +226,13 @@ ExceptionReporter::ExceptionReporter(const QStringList &arguments)
 ExceptionReporter::ExceptionReporter(Window window)
     : window_(std::move(window)), queue_(std::make_shared<ReportQueue>()) {
     set_current_queue(queue_);
-    start_thread("error reporter", [queue = queue_, window = window_] { queue->show_all(window); }).detach();
+    thread_ = start_thread("error reporter", [this] { queue_->show_all(window_); });
 }
 
 ExceptionReporter::~ExceptionReporter() {
     set_current_queue(nullptr);
     queue_->end();
+    thread_.join();
 }
 
 void ExceptionReporter::report(const Failure &failure) noexcept {
@@ -244,5 +248,5 @@ void ExceptionReporter::report(const Failure &failure) noexcept {
 void ExceptionReporter::show_fatal(const Failure &failure) const {
     const QByteArray report = failure.report().toUtf8() + '\n';
     std::fputs(report.constData(), stderr);
-    window_(FATAL_NOTICE + report);
+    window_(FATAL_NOTICE + report, {});
 }

@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <memory>
+#include <stop_token>
+#include <thread>
 
 #include <QByteArray>
 #include <QStringList>
@@ -26,8 +28,9 @@ class ReportQueue;
 // Without a reporter exceptions are only printed.
 class ExceptionReporter {
 public:
-    // Shows a report and waits for its window's exit code: bit 0 means "show this error again", bit 1 "quit".
-    using Window = std::function<int(const QByteArray &report)>;
+    // Shows a report and waits for its window's exit code: bit 0 means "show this error again", bit 1 "quit". Doesn't
+    // wait longer than until the reporter's end.
+    using Window = std::function<int(const QByteArray &report, const std::stop_token &end)>;
 
     // arguments: of the program, without its name. The window gets them as well.
     explicit ExceptionReporter(const QStringList &arguments);
@@ -42,4 +45,5 @@ public:
 private:
     const Window window_;
     const std::shared_ptr<ReportQueue> queue_;
+    std::thread thread_;
 };

@@ -68,10 +68,12 @@ std::stop_token job_token() {
 }
 
 void wait_for_jobs() {
-    for (const auto &job : jobs())
-        job->stop.request_stop();
-    for (const auto &job : jobs())
-        job->thread.join();
-    jobs().clear();
-    async_event_handler(); // drops their results, which may have work of their own to end
+    do {
+        for (const auto &job : jobs())
+            job->stop.request_stop();
+        for (const auto &job : jobs())
+            job->thread.join();
+        jobs().clear();
+        async_event_handler(); // drops their results, which may have work of their own to end
+    } while (!jobs().empty()); // what a result of something else has begun
 }

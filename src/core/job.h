@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <future>
 #include <memory>
 #include <stop_token>
 #include <utility>
@@ -55,6 +57,21 @@ template <class F> auto in_gui_thread(QObject *context, F f) {
                 (*f)(arguments...);
         });
     };
+}
+
+// Lets a job ask the user something, and waits for the answer: ask(promise) shows the question in the GUI thread, and
+// keeps the promise until it has an answer. If context or the question is gone before, the job fails. On another thread
+// use a QPointer that was made in the GUI thread, as for deliver().
+template <class Answer, class F> Answer ask_user(const QPointer<QObject> &context, F ask) {
+    auto promise = std::make_shared<std::promise<Answer>>();
+    std::future<Answer> answer = promise->get_future();
+    deliver(context, [ask = std::move(ask), promise = std::exchange(promise, {}), job = job_token()] {
+        if (!job.stop_requested())
+            ask(promise);
+    });
+    while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+        check_job();
+    return answer.get();
 }
 
 void wait_for_jobs(); // stops all, and waits until they have ended

@@ -91,6 +91,7 @@ MainWindow::~MainWindow() {
     delete device_tabs_;
     qDeleteAll(tool_windows_);
     delete takeCentralWidget();
+    end_background_work(); // what has begun since
     set_main_window(nullptr);
 }
 

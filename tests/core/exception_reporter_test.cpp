@@ -28,7 +28,7 @@ protected:
     std::binary_semaphore shown{0};
     std::vector<std::string> reports;
     std::atomic<int> choice = 1;
-    ExceptionReporter reporter{[this](const QByteArray &report) {
+    ExceptionReporter reporter{[this](const QByteArray &report, const std::stop_token &) {
         reports.push_back(report.toStdString());
         const int answer = choice;
         shown.release();
@@ -142,4 +142,21 @@ TEST_F(Reporter, AFatalErrorBeginsWithANotice) {
     }
     EXPECT_THAT(next_report(), StartsWith("!!!The following error is fatal. Exiting now.\n\nStack trace"));
     EXPECT_THAT(reports[0], EndsWith("\nstd::runtime_error: no display\n"));
+}
+
+TEST(ReporterEnd, DoesNotLeaveItsThreadBehind) {
+    std::binary_semaphore shown(0);
+    std::atomic<bool> ended = false;
+    {
+        const ExceptionReporter reporter([&](const QByteArray &, const std::stop_token &end) {
+            shown.release();
+            while (!end.stop_requested())
+                std::this_thread::yield();
+            ended = true;
+            return 1;
+        });
+        fail("of a window that nobody closes");
+        shown.acquire();
+    }
+    EXPECT_TRUE(ended);
 }

@@ -97,3 +97,10 @@ TEST_F(Jobs, TheWorkOfADeadWindowIsFinishedWithoutACallback) {
     QCoreApplication::processEvents();
     EXPECT_THAT(events, ElementsAre());
 }
+
+TEST_F(Jobs, AreWaitedForEvenIfTheyBeginMeanwhile) {
+    std::atomic<bool> ended = false;
+    deliver(&context, [&] { run_job(&context, [&] { ended = true; }); });
+    wait_for_jobs();
+    EXPECT_TRUE(ended);
+}

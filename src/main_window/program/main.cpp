@@ -1,3 +1,5 @@
+#include <cstdio>
+#include <cstdlib>
 #include <optional>
 #include <vector>
 
@@ -35,9 +37,7 @@ int run(int &argc, char **argv) {
     return window.isVisible() ? QApplication::exec() : 0;
 }
 
-} // namespace
-
-int main(int argc, char **argv) {
+int start(int argc, char **argv) {
     install_log();
     survive_write_errors();
 
@@ -64,4 +64,14 @@ int main(int argc, char **argv) {
         reporter->show_fatal(Failure::current());
         return 1;
     }
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    const int status = start(argc, argv);
+    // Nothing can end a thread of Qt that still looks up a name or connects to a server. The end of main() would
+    // destroy what it uses.
+    std::fflush(nullptr);
+    std::_Exit(status);
 }
