@@ -1,5 +1,6 @@
 #include "bindings/ip_connection.h"
 
+#include "bindings/authentication_refused.h"
 #include "bindings/connection_core.h"
 #include "bindings/device_core.h"
 #include "bindings/uid.h"
@@ -133,7 +134,11 @@ void IPConnection::authenticate(const std::string &secret) {
         code.addData(reinterpret_cast<const char *>(part.data()), int(part.size()));
     std::array<uint8_t, 20> digest;
     std::ranges::copy(code.result(), digest.begin());
-    daemon.authenticate(client_nonce, digest);
+    try {
+        daemon.authenticate(client_nonce, digest);
+    } catch (const Error &error) {
+        throw AuthenticationRefused(error);
+    }
 }
 
 // Module ports

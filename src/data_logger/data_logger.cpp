@@ -1,7 +1,9 @@
 #include "data_logger/data_logger.h"
 
 #include <algorithm>
+#include <thread>
 
+#include "bindings/authentication_refused.h"
 #include "bindings/uid.h"
 #include "data_logger/config.h"
 #include "data_logger/csv_writer.h"
@@ -64,7 +66,7 @@ DataLogger::~DataLogger() {
 void DataLogger::handle_connected() {
     bool ready;
     do {
-        ready = !secret_ || authenticate();
+        ready = secret_ ? authenticate() : connection_state_ == NEW || has_answer();
         if (ready) {
             if (std::exchange(connection_state_, READY) == LOST)
                 EventLogger::info("Connection to " + address_ + " is back");
@@ -72,7 +74,17 @@ void DataLogger::handle_connected() {
         }
         if (std::exchange(is_first_connect_, false))
             first_connect_handled_.set_value(); // even if it isn't ready: the window waits
-    } while (!ready && !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED);
+    } while (!ready && is_worth_another_attempt());
+}
+
+// Waits a second, so that a peer that refuses at once isn't flooded.
+bool DataLogger::is_worth_another_attempt() const {
+    const auto is_open = [this] {
+        return !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
+    };
+    for (int i = 0; i < 10 && is_open(); ++i)
+        std::this_thread::sleep_for(100ms);
+    return is_open();
 }
 
 void DataLogger::handle_disconnected(int reason) {
@@ -83,29 +95,38 @@ void DataLogger::handle_disconnected(int reason) {
 }
 
 bool DataLogger::authenticate() {
+    bool is_refusal = false;
     try {
         connection_.authenticate(*secret_);
+        authentication_failed_ = false;
+        refusals_ = 0;
+        EventLogger::info("Successfully authenticated");
+        return true;
+    } catch (const AuthenticationRefused &) {
+        is_refusal = connection_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED;
     } catch (const Error &) {
-        if (!stopping_)
-            handle_failed_authentication();
-        return false;
     }
-    authentication_failed_ = false;
-    refusals_ = 0;
-    EventLogger::info("Successfully authenticated");
-    return true;
+    if (!stopping_)
+        handle_failed_authentication(is_refusal);
+    return false;
 }
 
 // The daemon refuses a wrong secret by closing the connection. So does one that ends or restarts, but only once.
-void DataLogger::handle_failed_authentication() {
-    if (connection_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED &&
-        ++refusals_ == REFUSAL_LIMIT) {
+void DataLogger::handle_failed_authentication(bool is_refusal) {
+    if (is_refusal && ++refusals_ == REFUSAL_LIMIT) {
         disconnect();
         EventLogger::critical(std::string("Could not authenticate") +
                               (connection_state_ == LOST ? " after auto-reconnect" : ""));
     } else if (!std::exchange(authentication_failed_, true)) {
         EventLogger::warning("Could not authenticate yet, trying again");
     }
+}
+
+// Tunnels and containers accept connections for a daemon that isn't there.
+bool DataLogger::has_answer() {
+    std::lock_guard lock(devices_mutex_);
+    return devices_.empty() ||
+           std::ranges::any_of(devices_, [this](const auto &device) { return !stopping_ && device->is_there(); });
 }
 
 void DataLogger::apply_options() {

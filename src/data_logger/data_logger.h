@@ -47,7 +47,9 @@ private:
     void handle_connected();
     void handle_disconnected(int reason);
     bool authenticate();
-    void handle_failed_authentication();
+    void handle_failed_authentication(bool is_refusal);
+    bool has_answer();
+    bool is_worth_another_attempt() const;
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
     void apply_options();

@@ -57,6 +57,15 @@ void DeviceImpl::apply_options() {
     }
 }
 
+bool DeviceImpl::is_there() const {
+    try {
+        device_->get_identity();
+        return true;
+    } catch (const Error &) {
+        return false;
+    }
+}
+
 void DeviceImpl::sample(const ValueSpec &value) const {
     std::string time = engine_.format_current_time();
     try {

@@ -25,6 +25,8 @@ public:
     void apply_options();
     bool has_options() const { return has_options_; } // as far as we know
 
+    bool is_there() const; // asks the device
+
     const KindSpec &kind() const { return kind_; }
     const std::shared_ptr<const Device> &device() const { return device_; }
 

@@ -6,9 +6,11 @@
 #include "bindings/quorblet_ambient_light.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
+#include "bindings/scripted_peer.h"
 #include "data_logger/support.h"
 #include "simulator/simulator.h"
 
+using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -139,6 +141,38 @@ TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
     EXPECT_TRUE(events.wait_for("CRITICAL Could not authenticate after auto-reconnect"));
 }
 
+// A tunnel accepts connections and closes them while the daemon behind it is down.
+TEST_F(DataLoggerTest, OnlyAnAnswerTellsADaemonFromATunnel) {
+    ScriptedPeer tunnel;
+    config["hosts"]["default"]["port"] = tunnel.port();
+    config["hosts"]["default"]["secret"] = "sesame";
+    auto logger = start();
+    for (int i = 0; i < 4; ++i)
+        tunnel.accept().close();
+    ScriptedPeer::Session session = tunnel.accept();
+    Bytes question = session.receive();
+    const auto answered = std::chrono::steady_clock::now();
+    session.send(answer_to(question, {}, 1));
+    session.receive();
+    EXPECT_GT(std::chrono::steady_clock::now() - answered, 900ms) << "floods the daemon";
+    logger->stop();
+    EXPECT_THAT(events.messages(), Not(Contains(HasSubstr("CRITICAL"))));
+
+    config["hosts"]["default"]["secret"] = nullptr;
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {})};
+    EventRecorder events(EventLogger::INFO);
+    logger = start();
+    for (int i = 0; i < 3; ++i)
+        tunnel.accept().close();
+    session = tunnel.accept();
+    question = session.receive();
+    EXPECT_THAT(events.messages(), Not(Contains(HasSubstr("is back"))));
+    session.send(answer_to(question, Bytes(25)));
+    EXPECT_TRUE(events.wait_for("is back"));
+    logger->stop();
+    EXPECT_THAT(events.messages(), Contains(HasSubstr("is lost")).Times(1));
+}
+
 TEST_F(DataLoggerTest, WarnsWhenNothingWillBeLogged) {
     simulator.plug<QuorbletAmbientLight>("abc");
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {})};
@@ -157,13 +191,13 @@ TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
     std::vector<std::string> values;
     for (const ValueSpec &value : device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME).values)
         values.push_back(value.name);
-    for (int i = 0; i < 3; ++i) // one object: 18 calls that wait for each other, a second each
+    for (int i = 0; i < 10; ++i) // one object: 60 calls that wait for each other, a second each
         config["devices"].push_back(make_entry<QuorbletIO4V2>("abc", values, 0.01));
     auto logger = start();
     ASSERT_TRUE(wait_for_raw("ERROR"));
     auto start = std::chrono::steady_clock::now();
     logger->stop();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 30s);
 }
 
 TEST_F(DataLoggerTest, EntriesWithOneUidShareTheDevice) {
