@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include <QRegularExpression>
 #include <QStringList>
 
 #include "core/download.h"
@@ -13,7 +14,6 @@
 namespace {
 
 constexpr int TRIES = 3;
-constexpr std::chrono::seconds TIMEOUT{10};
 
 struct VersionsLine {
     QString category;
@@ -66,14 +66,22 @@ void for_each_line(const QString &list, const std::function<void(const Category 
     }
 }
 
-QString download_list(const QString &name) {
-    const auto text = decode_utf8(urlopen(QUrl(get_address("DownloadServer") + '/' + name), TIMEOUT));
+} // namespace
+
+QString download_version_list(const QString &name) {
+    const auto text = decode_utf8(download_small_file(QUrl(get_address("DownloadServer") + '/' + name)));
     if (!text)
         throw std::runtime_error("The list of versions is no text in UTF-8");
     return *text;
 }
 
-} // namespace
+std::optional<Version> parse_version(const QString &text) {
+    static const QRegularExpression PATTERN(R"(^(\d{1,9})\.(\d{1,9})(?:\.(\d{1,9}))?$)");
+    const QRegularExpressionMatch match = PATTERN.match(text);
+    if (!match.hasMatch())
+        return {};
+    return Version{match.captured(1).toInt(), match.captured(2).toInt(), match.captured(3).toInt()};
+}
 
 VersionListResult parse_version_lists(const QString &latest_versions, const QString &all_versions) {
     try {
@@ -98,8 +106,8 @@ VersionListResult fetch_latest_fw_versions() {
     VersionListError error = ERROR_DOWNLOAD;
     for (int i = 0; i < TRIES; ++i) {
         try {
-            const QString latest_versions = download_list("latest_versions.txt");
-            return parse_version_lists(latest_versions, download_list("all_versions.txt"));
+            const QString latest_versions = download_version_list("latest_versions.txt");
+            return parse_version_lists(latest_versions, download_version_list("all_versions.txt"));
         } catch (const HttpError &) {
             error = ERROR_SERVER_ERROR;
         } catch (const ConnectionError &) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <variant>
 
 #include "core/inventory.h"
@@ -18,6 +19,11 @@ enum VersionListError {
 
 // The versions, or the code of an error. One bad line makes the whole of both lists useless.
 using VersionListResult = std::variant<int, LatestFirmwares>;
+
+QString download_version_list(const QString &name); // blocks: call it in a job
+
+// "2.4.20", or "1.14" as board images have it.
+std::optional<Version> parse_version(const QString &text);
 
 VersionListResult parse_version_lists(const QString &latest_versions, const QString &all_versions);
 

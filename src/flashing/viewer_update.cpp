@@ -13,7 +13,7 @@ const QString TITLE = "Updates / Flashing";
 std::optional<QString> query_aur_version() {
     try {
         const QByteArray answer =
-            urlopen(QUrl(get_address("Packages") + "/rpc/?v=5&type=info&arg[]=quorbv"), std::chrono::seconds(10));
+            download_small_file(QUrl(get_address("Packages") + "/rpc/?v=5&type=info&arg[]=quorbv"));
         const auto information = nlohmann::json::parse(answer.begin(), answer.end());
         for (const auto &package : information.at("results")) {
             if (package.at("Name") == "quorbv")

@@ -9,6 +9,7 @@
 #include "core/async_call.h"
 #include "core/inventory.h"
 #include "core/job.h"
+#include "flashing/version_lists.h"
 #include "oxa/board/file.h"
 #include "oxa/board/power.h"
 #include "oxa/console/console.h"
@@ -37,12 +38,6 @@ ImageVersion parse_image_version(const QString &text) {
     if (!match.hasMatch())
         return {};
     return {text, {match.captured(1).toInt(), match.captured(2).toInt()}, match.captured(3)};
-}
-
-// Unknown for a text that is no version.
-Version parse_version(const std::string &text) {
-    const QStringList parts = QString::fromStdString(text).split('.');
-    return {parts.value(0).toInt(), parts.value(1).toInt(), parts.value(2).toInt()};
 }
 
 std::shared_ptr<ExtensionInfo> make_extension_info(const KeyValues &config, int index,
@@ -255,10 +250,12 @@ void OXA::show_software_versions(const nlohmann::ordered_json &versions) {
     std::vector<std::shared_ptr<BindingsInfo>> bindings;
     for (const auto &[url_part, version] : versions.at("bindings").items()) {
         bindings.push_back(std::make_shared<BindingsInfo>(QString::fromStdString(url_part)));
-        bindings.back()->firmware_version_installed = parse_version(version);
+        bindings.back()->firmware_version_installed =
+            parse_version(QString::fromStdString(version)).value_or(Version());
     }
     const auto quorbv = std::make_shared<ToolInfo>("Quorb Viewer", "quorbv");
-    quorbv->firmware_version_installed = parse_version(versions.at("quorbv"));
+    quorbv->firmware_version_installed =
+        parse_version(QString::fromStdString(versions.at("quorbv"))).value_or(Version());
 
     const auto board = std::dynamic_pointer_cast<QuorbOXAInfo>(device_info());
     board->bindings_infos = bindings;

@@ -6,7 +6,6 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QRegularExpression>
 #include <QTextEdit>
 #include <QVBoxLayout>
 
@@ -14,7 +13,7 @@
 #include "core/download.h"
 #include "core/job.h"
 #include "core/resources.h"
-#include "core/utf8.h"
+#include "flashing/version_lists.h"
 #include "oxa/board/file_changes.h"
 
 namespace oxa {
@@ -47,14 +46,6 @@ using ShowProgress = std::function<void(int percent, const QString &text)>;
 
 QString describe(const QString &header, const std::exception &error) {
     return header + ":\n" + error.what() + "\n\n";
-}
-
-std::optional<Version> parse_version(const QString &text) {
-    static const QRegularExpression PATTERN(R"(^(\d{1,9})\.(\d{1,9})(?:\.(\d{1,9}))?$)");
-    const QRegularExpressionMatch match = PATTERN.match(text);
-    if (!match.hasMatch())
-        return {};
-    return Version{match.captured(1).toInt(), match.captured(2).toInt(), match.captured(3).toInt()};
 }
 
 // The viewer first, then the bindings in the board's order.
@@ -98,14 +89,6 @@ void add_latest(std::vector<Software> &software, const QString &list) {
     }
 }
 
-QString download_latest_versions() {
-    const auto list =
-        decode_utf8(urlopen(QUrl(get_address("DownloadServer") + "/latest_versions.txt"), std::chrono::seconds(10)));
-    if (!list)
-        throw std::runtime_error("The list is no text in UTF-8");
-    return *list;
-}
-
 struct CheckResult {
     nlohmann::ordered_json installed; // as the board tells it
     std::vector<Software> software;
@@ -125,7 +108,7 @@ CheckResult look_for_updates(const ScriptRunner &scripts) {
         fail_with(INSTALLED_ERROR + '.');
     }
     try {
-        add_latest(result.software, download_latest_versions());
+        add_latest(result.software, download_version_list("latest_versions.txt"));
     } catch (const std::exception &) {
         fail_with("Error while getting latest versions from " + QUrl(get_address("DownloadServer")).host() +
                   ". Please make sure that your internet connection is working.");

@@ -49,7 +49,7 @@ QByteArray get_factory_calibration(SAMBA &board, FlashTask &task) {
     task.reset("Downloading factory calibration for IMU Quorb", 0);
     QByteArray file;
     try {
-        file = urlopen(url, std::chrono::seconds(10));
+        file = download_small_file(url);
     } catch (const HttpError &error) {
         if (error.status != 404)
             throw failure("download", error.what());

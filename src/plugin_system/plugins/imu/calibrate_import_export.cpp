@@ -13,7 +13,6 @@
 namespace imu {
 
 static const QString FACTORY = "Factory Calibration";
-constexpr qint64 LONGEST_FILE = 64 * 1024;
 
 static bool is_missing_file(const Failure &failure) {
     try {
@@ -80,14 +79,7 @@ void CalibrateImportExport::restore_factory_calibration() {
     progress->setAutoClose(false);
     progress->show();
     run_job(
-        progress,
-        [url = get_imu_calibration_url(window_.tab.device_info()->uid)] {
-            const QByteArray file = urlopen(url, std::chrono::seconds(10),
-                                            [](qint64 received, qint64) { return received <= LONGEST_FILE; });
-            if (file.isNull())
-                throw std::length_error("The file is too long");
-            return file;
-        },
+        progress, [url = get_imu_calibration_url(window_.tab.device_info()->uid)] { return download_small_file(url); },
         [this, progress](const QByteArray &file) {
             delete progress;
             apply_factory_calibration(file);
