@@ -27,10 +27,12 @@ protected:
         async_stop_thread();
     }
 
-    // Returns when the loss has been told, which takes 100 ms, but not heard.
+    // Returns when the loss has been told, but not heard: only then does the search for the daemon begin.
     void lose_connection() {
+        simulator.refuse_connections(true);
         simulator.close_connections();
-        QTest::qSleep(300);
+        while (connection.ipcon().get_connection_state() != IPConnection::CONNECTION_STATE_PENDING)
+            QTest::qSleep(1);
     }
 
     Simulator simulator;
@@ -40,9 +42,8 @@ protected:
 } // namespace
 
 TEST_F(LossTest, ShowsBeforeReconnectingHasBegun) {
-    connection.ipcon().set_auto_reconnect(false); // as if its thread had no turn yet
     lose_connection();
-    connection.ipcon().set_auto_reconnect(true);
+    connection.ipcon().set_auto_reconnect(false); // as if its thread had no turn yet
     EXPECT_SOON(connection.state() == State::pending);
 }
 

@@ -31,9 +31,15 @@ protected:
         count_errors(5);
         this->board.set("get_spiqnp_error_count", {{"error_count_frame", 3}}, "a");
         bench.finish_calls();
-        QTest::qWait(150); // until the window no longer follows these changes
+        EXPECT_TRUE(bench.wait_for([this] { return !is_following(); }));
         window.refresh();
         window.show();
+    }
+
+    // Whether the changes of the inventory are still to be shown.
+    bool is_following() const {
+        return std::ranges::any_of(window.findChildren<QTimer *>(),
+                                   [](const QTimer *timer) { return timer->isSingleShot() && timer->isActive(); });
     }
 
     void count_errors(int frame_errors) { module.set("get_spiqnp_error_count", {{"error_count_frame", frame_errors}}); }

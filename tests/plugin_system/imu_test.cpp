@@ -43,12 +43,13 @@ protected:
         return bench.wait_for([&] { return text_of(label) == text; });
     }
 
-    // Whether the device is asked during some periods of a tab's polling.
-    bool is_polled(const std::string &getter) {
+    // Whether the device is asked again and again.
+    bool is_polled(const std::string &getter, int patience_ms = 30'000) {
         bench.finish_calls();
         const size_t before = device->requests(getter).size();
-        return QTest::qWaitFor([&] { return device->requests(getter).size() > before + 1; }, 400);
+        return QTest::qWaitFor([&] { return device->requests(getter).size() > before + 1; }, patience_ms);
     }
+    bool is_left_alone(const std::string &getter) { return !is_polled(getter, 400); } // for some periods of polling
 
     std::vector<imu::OrientationView *> views() {
         std::vector<imu::OrientationView *> views;
@@ -176,7 +177,7 @@ TEST_P(FusionTab, PollsForTheDetachedViewWhileTheTabIsLeft) {
         if (view->window() != tab->window())
             view->window()->close();
     }
-    EXPECT_FALSE(is_polled("get_all_data"));
+    EXPECT_TRUE(is_left_alone("get_all_data"));
 }
 
 namespace {
@@ -232,13 +233,13 @@ public:
 
 TEST_F(ImuCalibrationWindow, StopsTheTabWhileItIsOpen) {
     open_window();
-    EXPECT_FALSE(is_polled("get_quaternion"));
+    EXPECT_TRUE(is_left_alone("get_quaternion"));
     tab->findChild<QDialog *>()->close();
     EXPECT_TRUE(is_polled("get_quaternion"));
 
     click("button_calibrate");
     bench.close("abc");
-    EXPECT_FALSE(is_polled("get_quaternion")) << "closing with its tab doesn't start the tab again";
+    EXPECT_TRUE(is_left_alone("get_quaternion")) << "closing with its tab doesn't start the tab again";
 }
 
 // The simulated board is held as the page asks for it, and the page finds what its sensors do wrong.

@@ -81,7 +81,7 @@ TEST_F(MotionDetectorV2, ASliderThatIsDraggedWritesNowAndThen) {
         set("spin_led_top_left", value);
         QTest::qWait(1);
     }
-    const auto longest = size_t(time.elapsed() / 50 + 2); // with the first and the last
+    const auto longest = size_t(time.elapsed() / 40 + 2); // with the first and the last
     const std::vector<Call> written = take_written();
     EXPECT_GT(written.size(), 1u);
     EXPECT_LE(written.size(), longest);

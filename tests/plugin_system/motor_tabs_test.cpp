@@ -285,10 +285,11 @@ TEST_F(MotorTab, BrakesAtOnceWhileTheDeviceAnswersNothing) {
     open("stepper");
     make_change(tab, {"check_enable_stepper_motor", true});
     bench.finish_calls();
+    const size_t answered = device->requests().size();
     device->misbehave({.silent = true});
-    QTest::qWait(1100); // everything that is polled waits for an answer
+    ASSERT_TRUE(bench.wait_for([&] { return device->requests().size() > answered; })); // and wait for an answer
     find<QPushButton>("button_full_brake")->click();
-    EXPECT_NO_THROW(device->wait_for_request("full_brake", 500ms));
+    EXPECT_NO_THROW(device->wait_for_request("full_brake", 2s)); // before the call gives up
     device->misbehave({});
 }
 

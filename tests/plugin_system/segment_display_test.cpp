@@ -120,7 +120,7 @@ TEST(SegmentDisplays, FollowTheCounterUntilItHasFinished) {
 
         // While a display is slow, one read waits for its answer.
         bench.finish_calls();
-        display.misbehave({.delay = 600ms}, "get_segments");
+        display.misbehave({.delay = 2s}, "get_segments");
         const size_t answered = display.requests("get_segments").size();
         QTest::qWait(500);
         EXPECT_LE(display.requests("get_segments").size(), answered + 1);

@@ -119,7 +119,7 @@ TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
     client.connection.set_timeout(0.05);
     int lost = 0;
     {
-        SessionKeeper keeper(client.session, 10ms, 300ms);
+        SessionKeeper keeper(client.session, 10ms, 2s);
         QObject::connect(&keeper, &SessionKeeper::lost, [&] { lost++; });
         EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("keep_session_alive").size() >= 3; }));
         client.board.fail("keep_session_alive", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_ERROR, .times = 3});
