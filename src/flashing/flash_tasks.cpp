@@ -1,7 +1,5 @@
 #include "flashing/flash_tasks.h"
 
-#include <future>
-
 #include <QScopeGuard>
 
 #include "core/job.h"
@@ -42,18 +40,13 @@ void FlashTask::tell(const QString &title, const QString &text) {
 
 bool FlashTask::show_box(const QString &title, const QString &text, QMessageBox::Icon icon,
                          QMessageBox::StandardButtons buttons) {
-    auto answer = std::make_shared<std::promise<bool>>();
-    std::future<bool> answered = answer->get_future();
-    deliver(while_open_, [=, dialog = dialog_, answer = std::exchange(answer, {})] {
+    return ask_user<bool>(while_open_, [=, dialog = dialog_](const auto &answer) {
         QMessageBox *box = ::ask(
             dialog, title, text, [answer] { answer->set_value(true); }, buttons,
             [answer] { answer->set_value(false); });
         box->setIcon(icon);
         box->setDefaultButton(buttons & QMessageBox::Yes ? QMessageBox::Yes : QMessageBox::Ok);
     });
-    while (answered.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready)
-        check_job();
-    return answered.get();
 }
 
 void FlashTasks::run(std::function<TaskReport(FlashTask &)> work, std::function<void(bool done)> on_end) {

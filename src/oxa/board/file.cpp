@@ -4,6 +4,7 @@
 
 #include <QFile>
 
+#include "core/attempt.h"
 #include "core/file_writing.h"
 #include "core/job.h"
 #include "core/utf8.h"
@@ -198,7 +199,7 @@ static void check_source(const QFile &file) {
 
 void upload(const QString &source, const File &target, const Progress &progress) {
     QFile file(source);
-    attempt_file("Could not open source file %1: %2", source, [&] {
+    attempt("Could not open source file " + source + ": ", [&] {
         file.open(QIODevice::ReadOnly);
         check_source(file);
     });
@@ -209,17 +210,17 @@ void upload(const QString &source, const File &target, const Progress &progress)
             progress(done + of_block);
     };
     for (;;) {
-        const QByteArray block = attempt_file("Could not read from source file %1: %2", source, [&] {
+        const QByteArray block = attempt("Could not read from source file " + source + ": ", [&] {
             const QByteArray block = file.read(BLOCK);
             check_source(file);
             return block;
         });
         if (block.isEmpty())
             break;
-        attempt_file("Could not write to target file %1: %2", target_name, [&] { target.write(block, tell_all); });
+        attempt("Could not write to target file " + target_name + ": ", [&] { target.write(block, tell_all); });
         done += block.size();
     }
-    attempt_file("Could not write to target file %1: %2", target_name, [&] { target.check_length(done); });
+    attempt("Could not write to target file " + target_name + ": ", [&] { target.check_length(done); });
     tell_all(0);
 }
 
@@ -227,25 +228,25 @@ void download(const File &source, const QString &target, const Progress &progres
     const FileInfo info = source.info();
     const bool is_executable = (info.permissions & 0111) != 0;
     FileReplacement file(target);
-    attempt_file("Could not open target file %1: %2", target,
-                 [&] { check(file.open({}, QFileDevice::Permissions(is_executable ? 0x7755 : 0x6644))); });
+    attempt("Could not open target file " + target + ": ",
+            [&] { check(file.open({}, QFileDevice::Permissions(is_executable ? 0x7755 : 0x6644))); });
     qint64 done = 0;
     const auto tell_all = [&](qint64 of_block) {
         if (progress)
             progress(done + of_block);
     };
     while (done < info.length) {
-        const QByteArray block = attempt_file("Could not read from source file %1: %2", info.name, [&] {
+        const QByteArray block = attempt("Could not read from source file " + info.name + ": ", [&] {
             const qint64 length = std::min(BLOCK, info.length - done);
             const QByteArray block = source.read(length, tell_all);
             if (block.size() < length)
                 throw std::runtime_error("The file has become shorter");
             return block;
         });
-        attempt_file("Could not write to target file %1: %2", target, [&] { check(file.write(block)); });
+        attempt("Could not write to target file " + target + ": ", [&] { check(file.write(block)); });
         done += block.size();
     }
-    attempt_file("Could not write to target file %1: %2", target, [&] { check(file.commit()); });
+    attempt("Could not write to target file " + target + ": ", [&] { check(file.commit()); });
     tell_all(0);
 }
 

@@ -56,15 +56,6 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
 // For one that nobody uses before it is complete. What others read is written by write_file() (file_changes.h).
 void write_draft(const Session &session, const QString &path, const QByteArray &data);
 
-// Does one step with a file. If it fails, the text says with which: "Could not open target file %1: %2"
-template <class F> auto attempt_file(const char *message, const QString &path, F f) {
-    try {
-        return f();
-    } catch (const std::exception &reason) {
-        throw std::runtime_error(QString(message).arg(path, reason.what()).toStdString());
-    }
-}
-
 // Between files here and there, of any size. What they throw names the file.
 void upload(const QString &source, const File &target, const Progress &progress = {});
 // If it fails or is stopped, the file that was there before is still there.

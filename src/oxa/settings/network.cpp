@@ -12,6 +12,7 @@
 #include <QRegularExpression>
 #include <QScrollArea>
 
+#include "core/attempt.h"
 #include "core/job.h"
 #include "oxa/settings/hidden_network.h"
 #include "plugin_system/messages.h"
@@ -28,15 +29,6 @@ static QPushButton *make_button(const QString &text, const QString &name) {
     auto *button = new QPushButton(text);
     button->setObjectName(name);
     return button;
-}
-
-// Does one step of a refresh. If it fails, the text says at what.
-template <class F> static auto attempt(const char *header, F f) {
-    try {
-        return f();
-    } catch (const std::exception &error) {
-        throw std::runtime_error(std::string(header) + ":\n\n" + error.what());
-    }
 }
 
 OXATabSettingsNetwork::OXATabSettingsNetwork(const BoardContext &board, const ServiceState &services)
@@ -227,13 +219,13 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
             Refreshed refreshed;
             refreshed.configs = NetworkBackend::read_configs(session, traits);
             refreshed.status =
-                attempt("Error executing network status script", [&] { return get_record(traits.status_script); });
-            refreshed.interfaces = attempt("Error executing network get interfaces script", [&] {
+                attempt("Error executing network status script:\n\n", [&] { return get_record(traits.status_script); });
+            refreshed.interfaces = attempt("Error executing network get interfaces script:\n\n", [&] {
                 return parse_interfaces(get_record("settings_network_get_interfaces"));
             });
             if (traits.tells_of_quick_scan)
                 tell_of_scan();
-            refreshed.networks = attempt("Error executing wireless scan cache script", [&] {
+            refreshed.networks = attempt("Error executing wireless scan cache script:\n\n", [&] {
                 return parse_networks(scripts.run_json(traits.known_networks_script));
             });
             return refreshed;

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QPushButton>
 
+#include "core/attempt.h"
 #include "core/resources.h"
 #include "oxa/board/temporary_directory.h"
 #include "oxa/programs/busy_dialog.h"
@@ -16,12 +17,12 @@ namespace oxa {
 static void run_export(const BusyDialog &dialog, const Session &session, const ScriptRunner &scripts,
                        const QStringList &identifiers, const QString &target) {
     const TemporaryDirectory temporary(session, scripts, ROOT);
-    const QString directory = attempt("Could not archive selected programs", [&] {
+    const QString directory = attempt("Could not archive selected programs:\n\n", [&] {
         return scripts.run("export", identifiers, {.environment = temporary.environment()}).trimmed();
     });
     const QString path = directory + "/archive.qnrqa";
     const File archive =
-        attempt_file("Could not open source file %1: %2", path, [&] { return File::open(session, path); });
+        attempt("Could not open source file " + path + ": ", [&] { return File::open(session, path); });
     download(archive, target, dialog.show("Step 2 of 2: Downloading archive", archive.info().length));
     dialog.end_cancelling(); // the file is there, and only the board is still to be tidied up
 }

@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QPushButton>
 
+#include "core/attempt.h"
 #include "oxa/board/file_changes.h"
 #include "oxa/board/power.h"
 #include "oxa/board/temporary_directory.h"
@@ -19,7 +20,7 @@ static std::vector<ListedProgram> list_archive(const QString &path, const Sessio
     std::vector<ListedProgram> programs = read_program_archive(path);
     std::set<QString> on_board;
     for (const ListedProgram &program :
-         attempt("Could not get existing program list", [&] { return list_programs(session); }))
+         attempt("Could not get existing program list:\n\n", [&] { return list_programs(session); }))
         on_board.insert(program.identifier);
     for (ListedProgram &program : programs)
         program.is_on_board = on_board.contains(program.identifier);
@@ -29,13 +30,13 @@ static std::vector<ListedProgram> list_archive(const QString &path, const Sessio
 static void run_import(const BusyDialog &dialog, const Session &session, const ScriptRunner &scripts,
                        const QString &source, const QStringList &identifiers) {
     TemporaryDirectory temporary(session, scripts, USER);
-    const QString directory = attempt("Could not create import directory", [&] {
+    const QString directory = attempt("Could not create import directory:\n\n", [&] {
         return scripts.run("import_directory", {}, {.user = USER, .environment = temporary.environment()}).trimmed();
     });
 
     const QString target = directory + "/archive.qnrqa";
     {
-        const File file = attempt_file("Could not open target file %1: %2", target, [&] {
+        const File file = attempt("Could not open target file " + target + ": ", [&] {
             return File::create(session, target, 0644, USER, QuorbOXA::FILE_FLAG_EXCLUSIVE);
         });
         upload(source, file, dialog.show("Step 2 of 4: Uploading archive", QFileInfo(source).size()));
@@ -43,7 +44,7 @@ static void run_import(const BusyDialog &dialog, const Session &session, const S
 
     dialog.show("Step 3 of 4: Extracting archive");
     try {
-        attempt("Could not extract archive",
+        attempt("Could not extract archive:\n\n",
                 [&] { scripts.run("import_extract", QStringList{directory} + identifiers); });
     } catch (...) {
         clean_up([&] { scripts.run("import_cancel", {"/home/qn/extracted-" + QFileInfo(directory).fileName()}); });
@@ -54,7 +55,7 @@ static void run_import(const BusyDialog &dialog, const Session &session, const S
 
     dialog.show("Step 4 of 4: Rebooting OXA Quorb");
     dialog.hide_soon();
-    attempt("Could not reboot OXA Quorb to finish program import", [&] { reboot(session, scripts); });
+    attempt("Could not reboot OXA Quorb to finish program import:\n\n", [&] { reboot(session, scripts); });
     temporary.keep(); // a script would get into the reboot, which empties /tmp anyway
 }
 

@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include "core/attempt.h"
 #include "core/job.h"
 #include "core/utf8.h"
 #include "oxa/programs/languages.h"
@@ -120,13 +121,13 @@ std::vector<ListedProgram> list_programs(const Session &session) {
 std::vector<ListedProgram> read_program_archive(const QString &path) {
     static const QRegularExpression CONFIGURATION(R"(\Aprograms/([^/]+)/program\.conf\z)");
     const auto open = [&] { return ArchiveReader(path); };
-    ArchiveReader archive = attempt("Could not open archive", open);
+    ArchiveReader archive = attempt("Could not open archive:\n\n", open);
     std::vector<ListedProgram> programs;
     std::optional<QByteArray> version;
     QString name;
-    while (attempt("Could not open archive", [&] { return archive.next_member(name); })) {
+    while (attempt("Could not open archive:\n\n", [&] { return archive.next_member(name); })) {
         const auto read = [&](int max_length) {
-            return attempt("Could not extract " + name, [&] { return archive.read(max_length); });
+            return attempt("Could not extract " + name + ":\n\n", [&] { return archive.read(max_length); });
         };
         if (name == "qnrqa-version")
             version = read(100);

@@ -21,13 +21,4 @@ std::vector<ListedProgram> list_programs(const Session &session); // throws Sess
 // The programs in a file that was exported from a board. Throws for any other file.
 std::vector<ListedProgram> read_program_archive(const QString &path);
 
-// Does one step with an archive. If it fails, a message box can tell at what.
-template <class F> auto attempt(const QString &message, F f) {
-    try {
-        return f();
-    } catch (const std::exception &reason) {
-        throw std::runtime_error((message + ":\n\n" + reason.what()).toStdString());
-    }
-}
-
 } // namespace oxa

@@ -6,6 +6,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "core/attempt.h"
+
 namespace oxa {
 
 namespace {
@@ -17,17 +19,17 @@ public:
 
     FileFacts begin(const Transfer &file) override {
         const QString path = source_folder_ + file.source;
-        source_ = attempt_file("Could not open source file %1: %2", path, [&] { return File::open(session_, path); });
+        source_ = attempt("Could not open source file " + path + ": ", [&] { return File::open(session_, path); });
         // The board says what its files are called, so it could name any file of this computer.
-        attempt_file("Could not open target file %1: %2", full_target(file), [&] {
+        attempt("Could not open target file " + full_target(file) + ": ", [&] {
             for (const QString &name : file.target.split('/')) {
                 if (!is_file_name(name, ON_WINDOWS))
                     throw std::runtime_error("A file here can't have this name");
             }
         });
         const QString folder = QFileInfo(full_target(file)).path();
-        attempt_file("Could not create target directory %1: %2", folder,
-                     [&] { std::filesystem::create_directories(folder.toStdU16String()); });
+        attempt("Could not create target directory " + folder + ": ",
+                [&] { std::filesystem::create_directories(folder.toStdU16String()); });
         const FileInfo info = source_->info();
         return {info.length, info.modification_time};
     }

@@ -28,18 +28,10 @@ bool is_file_name(const QString &name, bool on_windows) {
 }
 
 TransferTask::TransferTask(ProgramPageTransfer *page, const TransferDirection &direction)
-    : direction_(direction), page_(page), in_page_(in_gui_thread(page, [](const std::function<void()> &f) { f(); })) {}
-
-// The question keeps the promise until it has an answer; if it dies before, so does the job.
-template <class Answer>
-Answer TransferTask::ask(std::function<void(std::shared_ptr<std::promise<Answer>>)> question) const {
-    auto promise = std::make_shared<std::promise<Answer>>();
-    std::future<Answer> answer = promise->get_future();
-    in_page_([question = std::move(question), promise = std::exchange(promise, {})] { question(promise); });
-    while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-        check_job();
-    return answer.get();
-}
+    : direction_(direction),
+      page_(page),
+      while_open_(page),
+      in_page_(in_gui_thread(page, [](const std::function<void()> &f) { f(); })) {}
 
 void TransferTask::log(const QString &text, Style style) const {
     in_page_([=, page = page_] { page->log(text, style); });
@@ -65,9 +57,10 @@ void TransferTask::copy(const std::vector<Transfer> &files, FileCopier &copier) 
             }
         }();
         const bool rename = remembered.has_value();
-        const Decision decision = ask<Decision>([=, page = page_](const ProgramPageTransfer::Decided &decided) {
-            page->show_conflict(file, existing, describe(facts), rename, decided);
-        });
+        const Decision decision =
+            ask_user<Decision>(while_open_, [=, page = page_](const ProgramPageTransfer::Decided &decided) {
+                page->show_conflict(file, existing, describe(facts), rename, decided);
+            });
         remembered = decision.is_remembered ? std::optional(decision.kind) : std::nullopt;
         return decision;
     };
@@ -94,7 +87,7 @@ void TransferTask::copy(const std::vector<Transfer> &files, FileCopier &copier) 
 }
 
 void TransferTask::finish(const QString &text) const {
-    ask<bool>([=, page = page_](const std::shared_ptr<std::promise<bool>> &done) {
+    ask_user<bool>(while_open_, [=, page = page_](const std::shared_ptr<std::promise<bool>> &done) {
         page->finish(text);
         done->set_value(true);
     });

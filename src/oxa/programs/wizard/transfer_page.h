@@ -1,7 +1,5 @@
 #pragma once
 
-#include <future>
-
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QProgressBar>
@@ -58,10 +56,9 @@ private:
     friend class ProgramPageTransfer;
     TransferTask(ProgramPageTransfer *page, const TransferDirection &direction);
 
-    template <class Answer> Answer ask(std::function<void(std::shared_ptr<std::promise<Answer>>)> question) const;
-
     const TransferDirection direction_;
     ProgramPageTransfer *const page_; // only for what runs in its thread
+    const QPointer<QObject> while_open_;
     const std::function<void(const std::function<void()> &)> in_page_;
 };
 

@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "core/attempt.h"
 #include "oxa/board/file_changes.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/wizard/arguments_page.h"
@@ -29,7 +30,7 @@ public:
 
     FileFacts begin(const Transfer &file) override {
         const QFileInfo source(file.source);
-        attempt_file("Could not open source file %1: %2", file.source, [&] {
+        attempt("Could not open source file " + file.source + ": ", [&] {
             if (source.exists() && !source.isFile()) // a pipe, for instance, has no end
                 throw std::runtime_error("It is no regular file");
             QFile opened(file.source);
@@ -38,8 +39,8 @@ public:
         });
         if (const QString inner = file.target.section('/', 0, -2); !inner.isEmpty() && !created_.contains(inner)) {
             const QString folder = folder_ + inner;
-            attempt_file("Could not create target directory %1: %2", folder,
-                         [&] { create_directory(session_, folder, 0755, USER); });
+            attempt("Could not create target directory " + folder + ": ",
+                    [&] { create_directory(session_, folder, 0755, USER); });
             created_.insert(inner);
         }
         return {source.size(), source.lastModified().toSecsSinceEpoch()};
@@ -56,7 +57,7 @@ public:
             progress(0);
             upload(file.source, *opened, progress);
             if (replace)
-                attempt_file("Could not replace target file %1: %2", target, [&] {
+                attempt("Could not replace target file " + target + ": ", [&] {
                     scripts_.run("rename", {written, target}, {.user = USER});
                 });
         } catch (...) {
