@@ -6,6 +6,7 @@
 
 #include "bindings/ip_connection.h"
 #include "core/async_call.h"
+#include "core/exception_reporter.h"
 #include "core/inventory.h"
 #include "core/resources.h"
 #include "plugin_system/plugin_base.h"
@@ -71,6 +72,7 @@ void AdvancedWindow::refresh() {
 
 void AdvancedWindow::set_ipcon_available(bool available) {
     ipcon_available_ = available;
+    is_calibrating_ &= available; // what was under way when the user disconnected never returns
     update_ui_state();
     read_calibration();
 }
@@ -129,10 +131,25 @@ void AdvancedWindow::calibrate() {
     if (!board)
         return;
     const char port = combo_port_->currentData().toString().front().toLatin1();
-    // At once: behind other calls in the background, the board might measure after the user has turned the
-    // potentiometer again.
-    if (guard([&] { board->connection().adc_calibrate(*board->api_device(), port); }))
-        read_calibration();
+    is_calibrating_ = true;
+    update_ui_state();
+    const auto end = [this] {
+        is_calibrating_ = false;
+        update_ui_state();
+    };
+    // Not behind the board's other calls, or it might measure after the user has turned the potentiometer again.
+    async_call(
+        this,
+        [&ipcon = board->connection(), device = *board->api_device(), port] { ipcon.adc_calibrate(device, port); },
+        [this, end] {
+            end();
+            read_calibration();
+        },
+        [end](const Failure &failure) {
+            end();
+            ExceptionReporter::report(failure);
+        },
+        {.queue = "calibration"});
 }
 
 void AdvancedWindow::update_ui_state() {
@@ -140,5 +157,5 @@ void AdvancedWindow::update_ui_state() {
     combo_quorb_->setEnabled(has_quorb && ipcon_available_);
     combo_port_->setEnabled(has_quorb && ipcon_available_);
     check_enable_calibration_->setEnabled(board());
-    button_calibrate_->setEnabled(board() && check_enable_calibration_->isChecked());
+    button_calibrate_->setEnabled(board() && check_enable_calibration_->isChecked() && !is_calibrating_);
 }

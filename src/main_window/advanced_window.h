@@ -30,6 +30,7 @@ private:
     void update_ui_state();
 
     bool ipcon_available_ = false;
+    bool is_calibrating_ = false;
     QComboBox *const combo_quorb_ = new QComboBox; // with UIDs
     QComboBox *const combo_port_ = new QComboBox;  // with port letters
     QCheckBox *const check_enable_calibration_ = new QCheckBox("Enable Calibration");

@@ -68,6 +68,11 @@ TEST_F(AdvancedWindowTest, CalibratesAPort) {
     EXPECT_EQ(master.wait_for_request("adc_calibrate").values, "c");
     EXPECT_TRUE(bench.wait_for([&] { return offset->text() == "7" && gain->text() == "8"; }));
 
+    master.misbehave({.delay = 300ms}, "adc_calibrate");
+    calibrate->click(); // returns before the board has answered
+    EXPECT_FALSE(calibrate->isEnabled());
+    EXPECT_TRUE(bench.wait_for([&] { return calibrate->isEnabled(); }));
+
     window.set_ipcon_available(false);
     EXPECT_FALSE(calibrate->isEnabled() || enable->isEnabled() || quorb->isEnabled() || port->isEnabled());
 }
