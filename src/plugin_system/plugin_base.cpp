@@ -1,6 +1,6 @@
 #include "plugin_system/plugin_base.h"
 
-#include <QActionGroup>
+#include <QScopedValueRollback>
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
@@ -86,12 +86,14 @@ void PluginBase::destroy_plugin() {
 }
 
 void PluginBase::run_start() {
+    is_started_ = true;
     // A failing hook doesn't keep the tab's parts from starting.
     guard([this] { start(); });
     emit started();
 }
 
 void PluginBase::run_stop() {
+    is_started_ = false;
     guard([this] { stop(); });
     emit stopped();
 }
@@ -154,15 +156,19 @@ void open_update(const DeviceInfo &info) {
 
 PluginBase::Choice PluginBase::make_choice(int row, const QString &label, const Choices &items,
                                            std::function<int()> read, std::function<void(int)> write) {
+    const auto filling = std::make_shared<bool>(false);
     QList<QAction *> actions;
     for (const auto &[text, value] : items) {
         auto *action = new QAction(text, this);
         action->setData(value);
-        connect(action, &QAction::triggered, this, queued([write, value = value] { write(value); }));
+        connect(action, &QAction::triggered, this, [this, write, filling, value = value] {
+            queue([write, value] { write(value); }, Ignore{}, *filling ? OnFailure::count : OnFailure::report);
+        });
         actions.append(action);
     }
-    auto refresh = [this, actions, read] {
-        read_for(this, read, [actions](int value) {
+    auto refresh = [this, actions, read, filling] {
+        read_for(this, read, [actions, filling](int value) {
+            const QScopedValueRollback rollback(*filling, true);
             for (QAction *action : actions) {
                 if (action->data() == value)
                     action->trigger();

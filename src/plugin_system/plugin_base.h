@@ -58,6 +58,8 @@ public:
     void resume_plugin();
     void destroy_plugin(); // once, before the tab is deleted
     State plugin_state() const { return plugin_state_; }
+    // Between started and stopped. A running tab isn't while its module is in the bootloader.
+    bool is_started() const { return is_started_; }
 
     // The device has a co-processor with a bootloader of its own.
     virtual bool has_comcu() const { return false; }
@@ -117,7 +119,8 @@ public:
     template <class... Values>
     void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
 
-    // A selector in the info bar that is filled from the device when the tab starts. Filling writes the value back.
+    // A selector in the info bar that is filled from the device when the tab starts. Filling writes the value back;
+    // since nobody has asked for that, its failure only counts.
     using Choices = std::vector<std::pair<QString, int>>;
     void add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
                     std::function<void(int)> write);
@@ -166,6 +169,7 @@ private:
     IPConnection &ipcon_;
     const std::shared_ptr<DeviceInfo> device_info_;
     State plugin_state_ = PLUGIN_STATE_STOPPED;
+    bool is_started_ = false;
     int error_count_ = 0;
     std::vector<InfoBarEntry> configs_, actions_;
 };
@@ -225,7 +229,7 @@ template <class G, class R, class E> void PluginBase::read_every(int period_ms, 
             this, getter,
             [this, mine, on_result](const auto &result) {
                 *mine = false;
-                if (plugin_state_ == PLUGIN_STATE_RUNNING)
+                if (is_started_)
                     on_result(result);
             },
             OnFailure::count,

@@ -1,8 +1,11 @@
+#include <atomic>
+
 #include <gmock/gmock.h>
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
 #include "bindings/quorblet_dual_button_v2.h"
+#include "core/exception_reporter.h"
 #include "plugin_system/comcu_plugin_base.h"
 #include "support/tab_bench.h"
 
@@ -191,6 +194,23 @@ TEST(COMCUPlugin, RunsOnlyWhileTheFirmwareDoes) {
     device.set("get_bootloader_mode", QuorbletDualButtonV2::BOOTLOADER_MODE_FIRMWARE);
     ASSERT_TRUE(bench.wait_for([&] { return tab->isVisible(); }));
     EXPECT_FALSE(notice.isVisible());
+}
+
+TEST(COMCUPlugin, OnlyTheUsersWritesAreReportedWhenTheyFail) {
+    std::atomic<int> reports = 0;
+    const ExceptionReporter reporter([&](const QByteArray &) {
+        ++reports;
+        return 1;
+    });
+    TabBench bench;
+    bench.simulator.plug<QuorbletDualButtonV2>("abc").misbehave({.error_code = 3}, "set_status_led_config");
+    PluginBase *tab = bench.add("abc");
+    tab->api_device()->set_response_expected_all(true);
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() == 1; })) << "what was read is written back";
+    tab->get_configs().back().actions.front()->trigger();
+    EXPECT_TRUE(bench.wait_for([&] { return reports > 0; }));
+    EXPECT_EQ(reports, 1);
 }
 
 TEST(COMCUPlugin, ResetRemovesTheTabFirst) {

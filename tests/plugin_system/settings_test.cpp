@@ -4,6 +4,7 @@
 #include <QSpinBox>
 
 #include "bindings/quorblet_hall_effect.h"
+#include "bindings/quorblet_temperature_v2.h"
 #include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/parts/tab_dialog.h"
 #include "support/tab_bench.h"
@@ -55,6 +56,21 @@ TEST(Settings, NothingIsWrittenBeforeTheDeviceHasAnswered) {
     EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->isEnabled(); }));
     EXPECT_EQ(hall.debounce->value(), 50);
     EXPECT_THAT(hall.take_written(), IsEmpty());
+}
+
+TEST(Settings, AModuleInItsBootloaderIsNotAskedAgain) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");
+    device.misbehave({.error_code = 3}, "get_heater_configuration");
+    const PluginBase *tab = bench.open("abc");
+    device.set("get_bootloader_mode", QuorbletTemperatureV2::BOOTLOADER_MODE_BOOTLOADER);
+    ASSERT_TRUE(bench.wait_for([&] { return !tab->is_started(); }));
+    bench.finish_calls();
+    const size_t asked = device.requests("get_heater_configuration").size();
+    const size_t polled = device.requests("get_bootloader_mode").size();
+    // A second lies between two polls, and between a lost answer and the next question.
+    ASSERT_TRUE(bench.wait_for([&] { return device.requests("get_bootloader_mode").size() == polled + 2; }));
+    EXPECT_EQ(device.requests("get_heater_configuration").size(), asked);
 }
 
 TEST(Settings, OnlyChangesAreWritten) {

@@ -5,16 +5,16 @@
 void add_status_led(PluginBase &tab, const MainBoardDevice &board, Echo echo) {
     auto *action = new QAction("Status LED", &tab);
     action->setCheckable(true);
-    const auto silent = std::make_shared<bool>(false);
-    QObject::connect(action, &QAction::toggled, &tab, [&tab, board, silent](bool enable) {
-        if (!*silent)
+    const auto filling = std::make_shared<bool>(false);
+    QObject::connect(action, &QAction::toggled, &tab, [&tab, board, echo, filling](bool enable) {
+        if (!*filling || echo == Echo::on_change)
             tab.queue([=] { enable ? board.enable_status_led() : board.disable_status_led(); }, Ignore{},
-                      OnFailure::report);
+                      *filling ? OnFailure::count : OnFailure::report);
     });
-    QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board, echo, silent] {
+    QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board, filling] {
         tab.queue([board] { return board.is_status_led_enabled(); },
                   [=](bool enabled) {
-                      const QScopedValueRollback filling(*silent, echo == Echo::silent);
+                      const QScopedValueRollback rollback(*filling, true);
                       action->setChecked(enabled);
                   });
     });

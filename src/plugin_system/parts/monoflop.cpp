@@ -123,7 +123,7 @@ void Monoflop::set_running(Track &track, bool running) {
     track.running = running;
     track.value->setEnabled(!running);
     track.time->setEnabled(!running);
-    if (running && tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING && !timer_.isActive())
+    if (running && tab_.is_started() && !timer_.isActive())
         timer_.start();
     if (!running && std::none_of(tracks_.begin(), tracks_.end(), [](const Track &track) { return track.running; }))
         timer_.stop();

@@ -13,7 +13,7 @@ SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &
     : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, &SettingsBase::read);
     gathering_.setSingleShot(true);
-    connect(&gathering_, &QTimer::timeout, this, [this] { queue_write(Urgency::newest); });
+    connect(&gathering_, &QTimer::timeout, this, [this] { queue_write(Writer::user); });
 }
 
 void SettingsBase::add_control(const QString &label, const ValueControl &control, const QString &unit) {
@@ -56,7 +56,7 @@ bool SettingsBase::read_ended() {
 void SettingsBase::read_failed() {
     reading_ = false;
     QTimer::singleShot(ASK_AGAIN_AFTER_MS, this, [this] {
-        if (tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING)
+        if (tab_.is_started())
             read();
     });
 }
@@ -70,7 +70,7 @@ void SettingsBase::set_known(bool known) {
 void SettingsBase::forget() {
     if (gathering_.isActive()) {
         gathering_.stop();
-        queue_write(Urgency::newest);
+        queue_write(Writer::user);
     }
     reading_ = failed_ = false;
     set_known(false);
@@ -125,12 +125,12 @@ void SettingsBase::take(WriteBack write_back) {
             continue;
         changed = true;
         if (stepwise)
-            queue_write(Urgency::each);
+            queue_write(Writer::tab);
     }
     set_unsaved(false);
     tell_listeners();
     if (write_back == WriteBack::always || (write_back == WriteBack::changed && changed))
-        queue_write(Urgency::each);
+        queue_write(Writer::tab);
 }
 
 void SettingsBase::edited(size_t index) {
@@ -152,7 +152,7 @@ void SettingsBase::record_edited() {
     if (options_.when == WriteWhen::saved)
         set_unsaved(true);
     else if (options_.when != WriteWhen::gathered)
-        queue_write(Urgency::newest);
+        queue_write(Writer::user);
     else if (!gathering_.isActive())
         gathering_.start(GATHER_MS);
 }
@@ -166,7 +166,7 @@ QPushButton *SettingsBase::save_button(const QString &text) {
 
 void SettingsBase::save() {
     set_unsaved(false);
-    queue_write(Urgency::newest);
+    queue_write(Writer::user);
 }
 
 void SettingsBase::write_ended(bool failed) {

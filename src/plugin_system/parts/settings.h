@@ -55,8 +55,10 @@ protected:
     virtual void queue_read() = 0; // ends in read_ended
     virtual qint64 get_field(size_t index) const = 0;
     virtual void set_field(size_t index, qint64 value) = 0;
-    enum class Urgency { each, newest };           // of what still waits to be written, all or only the newest
-    virtual void queue_write(Urgency urgency) = 0; // ends in write_ended
+    // The user's newest values replace those that still wait. What the tab writes back by itself goes out each time,
+    // and only counts when it fails.
+    enum class Writer { user, tab };
+    virtual void queue_write(Writer writer) = 0; // ends in write_ended
     virtual void tell_listeners() = 0;
     virtual bool may_write() const = 0;
 
@@ -206,12 +208,15 @@ private:
             });
     }
 
-    void queue_write(Urgency urgency) override {
-        if (const auto waiting = waiting_.lock(); waiting && urgency == Urgency::newest && waiting->replace(record_))
+    void queue_write(Writer writer) override {
+        if (const auto waiting = waiting_.lock(); waiting && writer == Writer::user && waiting->replace(record_))
             return;
         const auto waiting = std::make_shared<Waiting>();
         waiting->record = record_;
-        waiting_ = waiting;
+        waiting_.reset();
+        if (writer == Writer::user)
+            waiting_ = waiting;
+        const bool only_counts = writer == Writer::tab && options_.on_failure == OnFailure::report;
         tab_.queue_for(
             this,
             [write = access_.write, waiting] {
@@ -224,7 +229,7 @@ private:
                 for (const Listener &f : on_written_)
                     f(record);
             },
-            options_.on_failure, [this] { write_ended(true); });
+            only_counts ? OnFailure::count : options_.on_failure, [this] { write_ended(true); });
     }
 
     qint64 get_field(size_t index) const override { return fields_[index].get(record_); }
@@ -241,5 +246,5 @@ private:
     std::vector<Accessor> fields_;
     std::vector<Listener> listeners_, on_written_;
     Condition write_back_if_, write_if_;
-    std::weak_ptr<Waiting> waiting_; // of the last write; gone once it has ended
+    std::weak_ptr<Waiting> waiting_; // of the user's last write; gone once it has ended
 };

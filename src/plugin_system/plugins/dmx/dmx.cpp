@@ -25,11 +25,12 @@ public:
         add_settings(form);
         on_callback(device.CALLBACK_FRAME_STARTED, [this] { send_frame(); });
         on_callback(device.CALLBACK_FRAME, [this](const auto &frame, uint32_t) {
-            if (frame && plugin_state() == PLUGIN_STATE_RUNNING)
+            if (frame && is_started())
                 load(*frame);
         });
         connect(this, &PluginBase::started, this,
-                queued([device = device] { device.set_frame_callback_config(true, false, true, false); }));
+                queued([device = device] { device.set_frame_callback_config(true, false, true, false); },
+                       OnFailure::count));
     }
 
 private:

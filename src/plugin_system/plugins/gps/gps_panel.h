@@ -121,7 +121,7 @@ private:
             poll->set_period(0);
         const auto resume = [this] {
             for (CallbackEmulator *poll : polls_)
-                poll->set_period(tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING ? period_ms_ : 0);
+                poll->set_period(tab_.is_started() ? period_ms_ : 0);
         };
         tab_.queue_for(this, call, resume, OnFailure::report, resume);
 

@@ -20,7 +20,7 @@ void FrameAnimator::play(State state) {
 }
 
 void FrameAnimator::frame_shown() {
-    if (state_ == STATE_IDLE || *sending_ || tab_.plugin_state() != PluginBase::PLUGIN_STATE_RUNNING)
+    if (state_ == STATE_IDLE || *sending_ || !tab_.is_started())
         return;
     *sending_ = true;
     const auto ended = [sending = sending_] { *sending = false; };

@@ -79,7 +79,7 @@ private:
 
     bool has_simple_mode() const { return firmware_version() >= Version{2, 0, 6}; }
     void take_over(const ModuleStatus &status);
-    void set_mode(int mode);
+    void set_mode(int mode, OnFailure on_failure = OnFailure::report);
     void show_mode(const ModuleStatus &status);
     void initialize();
     void state_changed(const ModuleStatus &status);
@@ -134,7 +134,7 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     layout->addWidget(area);
 
     fill(mode_, -1, Echo::silent);
-    connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, &NFC::set_mode);
+    connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int mode) { set_mode(mode); });
     connect(initialize_, &QPushButton::clicked, this, &NFC::initialize);
     on_callback(device.CALLBACK_CARDEMU_STATE_CHANGED, [this](int state, bool) {
         state_changed({device.MODE_CARDEMU, state});
@@ -162,14 +162,17 @@ void NFC::stop() {
 }
 
 void NFC::take_over(const ModuleStatus &status) {
-    if (status.mode == device.MODE_OFF)
-        return fill(mode_, has_simple_mode() ? device.MODE_SIMPLE : device.MODE_READER, Echo::on_change);
+    if (status.mode == device.MODE_OFF) {
+        const int mode = has_simple_mode() ? device.MODE_SIMPLE : device.MODE_READER;
+        fill(mode_, mode, Echo::silent);
+        return set_mode(mode, OnFailure::count);
+    }
     fill(mode_, status.mode, Echo::silent);
     show_mode(status);
     simple_mode_->set_polling(status.mode == device.MODE_SIMPLE);
 }
 
-void NFC::set_mode(int mode) {
+void NFC::set_mode(int mode, OnFailure on_failure) {
     turn_ = std::make_unique<QObject>();
     simple_mode_->set_polling(false);
     card_emulation_->end_discovery();
@@ -178,7 +181,7 @@ void NFC::set_mode(int mode) {
         return;
     queue_for(
         turn_.get(), [device = device, mode] { device.set_mode(mode); },
-        [this, mode] { simple_mode_->set_polling(mode == device.MODE_SIMPLE); }, OnFailure::report);
+        [this, mode] { simple_mode_->set_polling(mode == device.MODE_SIMPLE); }, on_failure);
 }
 
 void NFC::show_mode(const ModuleStatus &status) {

@@ -100,10 +100,10 @@ private:
     }
 
     void show_configuration(const Dev::RemoteConfiguration &configuration) {
-        configured_ = true;
-        type_->setEnabled(true);
         fill(minimum_repeats_, configuration.minimum_repeats, Echo::silent);
         fill(type_, configuration.remote_type, Echo::on_change);
+        configured_ = true;
+        type_->setEnabled(true);
     }
 
     void write_type(int type) {
@@ -112,7 +112,7 @@ private:
                 const auto configuration = device.get_remote_configuration();
                 device.set_remote_configuration(type, configuration.minimum_repeats, configuration.callback_enabled);
             },
-            Ignore{}, OnFailure::report);
+            Ignore{}, configured_ ? OnFailure::report : OnFailure::count); // until then the tab writes by itself
     }
 
     void take_input(int type, const RemoteInput &input) {
