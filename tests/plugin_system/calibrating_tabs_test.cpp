@@ -165,6 +165,9 @@ TEST(LoadCellCalibration, TakesTheEmptyScaleAndThenAKnownWeight) {
         expect_shown(calibration.dialog, {QString("The new calibration is now saved in the %1.").arg(memory)});
         EXPECT_THAT(calibration.measure("get_weight"), is_near(2000, 5));
 
+        calibration.press("Calibrate Zero");
+        expect_shown(calibration.dialog, {"Calibration in progress..."});
+
         calibration.button("Close").click();
         EXPECT_TRUE(calibration.opener.isEnabled());
         TabBench::wait_for([&] { return !calibration.dialog; });

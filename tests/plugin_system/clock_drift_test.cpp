@@ -231,6 +231,7 @@ TEST(DriftCalibration, BelongsToItsTab) {
     EXPECT_EQ(dialog->windowTitle(), "Real-Time Clock Calibration");
     EXPECT_FALSE(opener->isEnabled());
     tab->stop_plugin();
+    QTest::keyClick(dialog, Qt::Key_Escape);
     EXPECT_TRUE(dialog->isVisible()) << "it measures for hours";
     dialog->close();
     EXPECT_TRUE(opener->isEnabled());

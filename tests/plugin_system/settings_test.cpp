@@ -192,6 +192,7 @@ TEST(TabDialog, HasItsButtonToItselfAndEndsWithItsTab) {
     dialog->findChild<QSpinBox *>()->setFocus();
     QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
     EXPECT_EQ(clicks, 0) << "Enter ends editing and presses no button";
+    EXPECT_FALSE(dialog->findChild<QPushButton *>()->isDefault());
     dialog->close();
     EXPECT_TRUE(button->isEnabled());
 

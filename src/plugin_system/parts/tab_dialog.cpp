@@ -13,8 +13,11 @@ TabDialog::TabDialog(PluginBase &tab, const QString &title) : QDialog(&tab, get_
 
 void TabDialog::showEvent(QShowEvent *event) {
     QDialog::showEvent(event);
-    if (!event->spontaneous())
-        emit opened();
+    if (event->spontaneous())
+        return;
+    for (auto *button : findChildren<QPushButton *>())
+        button->setAutoDefault(false); // or one would wear the frame of what Enter presses
+    emit opened();
 }
 
 void TabDialog::hideEvent(QHideEvent *event) {

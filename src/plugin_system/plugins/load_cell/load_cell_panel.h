@@ -23,7 +23,8 @@ template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, cons
     weight->setSingleStep(100);
     dialog->add_input("Current Weight:", weight);
     QPushButton *known_weight = dialog->add_step("Calibrate Weight");
-    QLabel *status = dialog->add_text("Calibration in progress...");
+    const QString in_progress = "Calibration in progress...";
+    QLabel *status = dialog->add_text(in_progress);
     dialog->add_close_button();
 
     const auto set_current_step = [=](const QLabel *current) {
@@ -37,6 +38,7 @@ template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, cons
                       [=] {
                           forbid(known_weight, zero, false);
                           set_current_step(step_2);
+                          status->setText(in_progress);
                       });
     });
     QObject::connect(known_weight, &QPushButton::clicked, dialog, [=] {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <QKeyEvent>
+
 #include "core/job.h"
 #include "core/numbers.h"
 #include "widgets/controls.h"
@@ -83,6 +85,12 @@ DriftCalibration::DriftCalibration(PluginBase &tab, ClockDevice clock, LocalCloc
 
 DriftCalibration::~DriftCalibration() {
     measurement_.request_stop();
+}
+
+// Escape would throw away hours of measuring.
+void DriftCalibration::keyPressEvent(QKeyEvent *event) {
+    if (!event->matches(QKeySequence::Cancel))
+        CalibrationDialog::keyPressEvent(event);
 }
 
 QWidget *DriftCalibration::make_measured_group() {

@@ -26,6 +26,9 @@ public:
     DriftCalibration(PluginBase &tab, ClockDevice clock, LocalClock local = make_local_clock());
     ~DriftCalibration() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     QWidget *make_measured_group();
     QWidget *make_configured_group();
