@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QVBoxLayout>
+
 #include "core/inventory.h"
 
 namespace {
@@ -17,9 +19,22 @@ bool has_software_update(const QuorbOXAInfo &board) {
 } // namespace
 
 DeviceTree::DeviceTree()
-    : VersionTree({{"Name", 280, 40}, {"UID", 70, 10}, {"Position", 90, 13}, {"FW Version", 105, 15}}) {
+    : VersionTree({{"Name", 280, 40}, {"UID", 70, 10}, {"Position", 90, 13}, {"FW Version", 105, 15}}),
+      no_device_(
+          new QLabel("<h3>No device has answered.</h3>Is one plugged in? Is this the port of Quorb Daemon? Does it "
+                     "ask for a secret?")) {
     setObjectName("tree_devices");
     setAccessibleName("Devices");
+
+    no_device_->setObjectName("label_no_device");
+    no_device_->setAlignment(Qt::AlignCenter);
+    no_device_->setWordWrap(true);
+    no_device_->setForegroundRole(QPalette::PlaceholderText);
+    no_device_->hide();
+    (new QVBoxLayout(viewport()))->addWidget(no_device_);
+    patience_.setSingleShot(true);
+    patience_.setInterval(2000);
+    connect(&patience_, &QTimer::timeout, no_device_, &QWidget::show);
 
     refresh_timer_.setInterval(100);
     connect(&refresh_timer_, &QTimer::timeout, this, &DeviceTree::update_tree_view);
@@ -37,7 +52,26 @@ void DeviceTree::update_tree_view() {
         if (any_update_)
             set_column_title(UPDATE_COLUMN, "Update");
     });
+    wait_for_devices();
     emit updated(any_update_);
+}
+
+// The tree is shown whenever the program has connected.
+void DeviceTree::showEvent(QShowEvent *event) {
+    VersionTree::showEvent(event);
+    no_device_->hide();
+    patience_.stop();
+    wait_for_devices();
+}
+
+void DeviceTree::wait_for_devices() {
+    const bool is_empty = model()->rowCount() == 0;
+    if (!is_empty) {
+        patience_.stop();
+        no_device_->hide();
+    } else if (no_device_->isHidden() && !patience_.isActive()) {
+        patience_.start();
+    }
 }
 
 QStandardItem *DeviceTree::append_device(QStandardItem *parent, const DeviceInfo &info) {

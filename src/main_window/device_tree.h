@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QLabel>
 #include <QTimer>
 
 #include "core/device_info.h"
 #include "widgets/version_tree.h"
 
-// All devices below the boards that they are attached to, with their versions and updates.
+// All devices below the boards that they are attached to, with their versions and updates. While there are none, it
+// says what may be the reason.
 class DeviceTree : public VersionTree {
     Q_OBJECT
 
@@ -20,11 +22,16 @@ signals:
     void extension_activated(const QString &uid, int index);
     void updated(bool any_update);
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
+    void wait_for_devices();
     QStandardItem *append_device(QStandardItem *parent, const DeviceInfo &info);
     void append(QStandardItem *parent, QStandardItem *name, QStringList texts, bool has_update, const QString &latest);
     void item_activated(const QModelIndex &index);
 
-    QTimer refresh_timer_;
+    QTimer refresh_timer_, patience_;
+    QLabel *const no_device_;
     bool any_update_ = false;
 };

@@ -80,6 +80,16 @@ TEST_F(ConnectionTest, ShowsTheDevicesOfAConnection) {
     EXPECT_THAT(tabs(), ElementsAre());
 }
 
+TEST_F(WindowTest, SaysThatNoDeviceAnswers) {
+    open();
+    connect_to_simulator(0);
+    auto *reason = find<QLabel>("label_no_device");
+    EXPECT_FALSE(reason->isVisible()) << "they may be on their way";
+    EXPECT_SOON(reason->isVisible());
+    simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b'});
+    EXPECT_SOON(!reason->isVisible());
+}
+
 TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
     open();
     simulator.refuse_connections(true);
