@@ -5,10 +5,12 @@
 #include "core/failure.h"
 #include "widgets/utilities.h"
 #include "widgets/wheel_filter.h"
+#include "widgets/window_filter.h"
 
 QuorbViewer::QuorbViewer(int &argc, char **argv) : QApplication(argc, argv) {
     std::setlocale(LC_NUMERIC, "C"); // Qt takes the user's locale, in which C functions may write "1,5"
     new WheelFilter(this);
+    new WindowFilter(this);
     setWindowIcon(load_pixmap("quorbv-icon.png"));
 }
 

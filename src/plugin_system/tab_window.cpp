@@ -8,6 +8,7 @@
 #include "core/version.h"
 #include "plugin_system/plugin_base.h"
 #include "widgets/utilities.h"
+#include "widgets/window_filter.h"
 
 IconButton::IconButton(const QIcon &normal_icon, const QIcon &hover_icon, QWidget *parent)
     : QWidget(parent), normal_icon_(normal_icon), hover_icon_(hover_icon) {
@@ -104,6 +105,7 @@ void TabWindow::untab() {
 
     toplevel_window_ = new ToplevelWindow(this, device_info_->name);
     toplevel_window_->resize(tab_widget_->currentWidget()->size()); // the tab looks as it did
+    WindowFilter::keep_size(toplevel_window_);
     toplevel_window_->show();
     show();
     if (device_info_->plugin)

@@ -1,0 +1,54 @@
+#include "widgets/window_filter.h"
+
+#include <algorithm>
+
+#include <QEvent>
+#include <QScreen>
+#include <QStyle>
+#include <QVariant>
+#include <QWidget>
+
+namespace {
+
+constexpr double USUAL_FONT_HEIGHT = 20; // up to which the windows have the sizes that were chosen for them
+constexpr const char *HAS_SIZE = "has_size";
+
+QSize room_on_screen(const QWidget &window) {
+    // The frame isn't there before the window is.
+    const int title_bar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    return window.screen()->availableGeometry().size() - QSize(0, title_bar);
+}
+
+QSize suitable_size(const QWidget &window) {
+    const double growth = std::max(1.0, window.fontMetrics().height() / USUAL_FONT_HEIGHT);
+    // Where the content has made room for itself, it has grown already.
+    const QSize smallest = window.minimumSize().expandedTo(window.minimumSizeHint());
+    QSize size = window.size();
+    if (window.testAttribute(Qt::WA_Resized) && size.width() > smallest.width())
+        size.rwidth() *= growth;
+    if (window.testAttribute(Qt::WA_Resized) && size.height() > smallest.height())
+        size.rheight() *= growth;
+    return size.boundedTo(room_on_screen(window));
+}
+
+} // namespace
+
+WindowFilter::WindowFilter(QObject *watched) : QObject(watched) {
+    watched->installEventFilter(this);
+}
+
+void WindowFilter::keep_size(QWidget *window) {
+    window->setProperty(HAS_SIZE, true);
+}
+
+bool WindowFilter::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() != QEvent::Show || !watched->isWidgetType())
+        return false;
+    auto *window = static_cast<QWidget *>(watched);
+    const bool has_frame = window->windowType() == Qt::Window || window->windowType() == Qt::Dialog;
+    if (has_frame && !window->property(HAS_SIZE).toBool()) {
+        keep_size(window);
+        window->resize(suitable_size(*window));
+    }
+    return false;
+}

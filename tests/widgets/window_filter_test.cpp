@@ -1,0 +1,30 @@
+#include "widgets/window_filter.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QScreen>
+#include <QWidget>
+
+TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
+    const WindowFilter filter(qApp);
+    const QSize screen = qApp->primaryScreen()->availableGeometry().size();
+    const auto shown_size = [](const QSize &size, int font_height) {
+        QWidget window;
+        QFont font;
+        font.setPixelSize(font_height);
+        window.setFont(font);
+        window.resize(size);
+        window.show();
+        const QSize first = window.size();
+        window.hide();
+        window.show();
+        EXPECT_EQ(window.size(), first) << "from then on the user decides";
+        return first;
+    };
+    EXPECT_EQ(shown_size({400, 300}, 13), QSize(400, 300));
+    EXPECT_GT(shown_size({400, 300}, 26).width(), 500);
+    const QSize largest = shown_size({4000, 3000}, 13);
+    EXPECT_EQ(largest.width(), screen.width());
+    EXPECT_LT(largest.height(), screen.height()) << "the frame needs room, too";
+}
