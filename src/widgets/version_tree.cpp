@@ -27,6 +27,7 @@ void VersionTree::rebuild(const std::function<void(QStandardItem *root)> &fill) 
     // The order is lost when the number of columns changes.
     sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
     expandAll();
+    setColumnWidth(0, std::max(columnWidth(0), sizeHintForColumn(0))); // long names differ at their end
     if (selected.isValid()) {
         const auto rows =
             proxy_.match(proxy_.index(0, 0), UID_ROLE, selected, 1, Qt::MatchExactly | Qt::MatchRecursive);
