@@ -155,7 +155,11 @@ void MainWindow::build_options() {
 
     QCheckBox *search = setup_page_->check_auto_search_for_updates;
     search->setChecked(get_auto_search_for_updates());
-    const auto run_search = [this](bool run) { run ? update_search_->start() : update_search_->stop(); };
+    const auto run_search = [this](bool run) {
+        run ? update_search_->start() : update_search_->stop();
+        if (!run)
+            hide_status(SEARCH_ERROR);
+    };
     connect(search, &QCheckBox::toggled, this, [run_search](bool on) {
         set_auto_search_for_updates(on);
         run_search(on);

@@ -10,6 +10,15 @@
 
 namespace {
 
+// It wraps, so that the column doesn't widen when it appears.
+QLabel *make_count(const QString &name) {
+    auto *count = new QLabel;
+    count->setObjectName(name);
+    count->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    count->setWordWrap(true);
+    return count;
+}
+
 QLabel *make_notice(const QString &text) {
     auto *notice = new QLabel(text);
     notice->setAlignment(Qt::AlignCenter);
@@ -33,12 +42,12 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
       page_auto_reconnect_(
           make_notice("<h3>Quorb Viewer lost the connection and tries to auto-reconnect!</h3>Click the "
                       "<strong>Abort</strong> button above if you want to abort the auto-reconnect "
-                      "attempt.")) {
+                      "attempt.")),
+      label_auto_reconnects_(make_count("label_auto_reconnects")),
+      label_session_losts_(make_count("label_session_losts")) {
     setMinimumWidth(550);
     button_connect->setObjectName("button_connect"); // its text changes
     button_connect->setAutoDefault(true);            // Return presses it, too
-    label_auto_reconnects_->setObjectName("label_auto_reconnects");
-    label_session_losts_->setObjectName("label_session_losts");
 
     auto *left = new QVBoxLayout;
     left->addWidget(button_connect);

@@ -35,9 +35,9 @@ public:
     QPushButton *const button_health_monitor = new QPushButton("Health Monitor");
 
 private:
-    QLabel *const label_auto_reconnects_ = new QLabel;
-    QLabel *const label_session_losts_ = new QLabel;
     QStackedWidget *const pages_ = new QStackedWidget;
     QWidget *const page_not_connected_;
     QWidget *const page_auto_reconnect_;
+    QLabel *const label_auto_reconnects_;
+    QLabel *const label_session_losts_;
 };

@@ -86,8 +86,11 @@ TEST_F(MainWindowTest, MarksUpdates) {
     search_found(latest_dual_button({2, 0, 1}));
     EXPECT_EQ(status(), "");
 
+    search_found(6);
+    EXPECT_SOON(status() != "");
     click("check_auto_search_for_updates");
     EXPECT_FALSE(searching);
+    EXPECT_EQ(status(), "") << "nobody will retry";
 }
 
 TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
