@@ -175,7 +175,7 @@ void DataLogger::run() {
         if (jobs_.empty())
             EventLogger::warning("Nothing will be logged, since writing to a CSV file is switched off");
         else if (std::ranges::none_of(timers_, &LoggerTimer::is_running))
-            EventLogger::warning("Nothing will be logged, since the interval of every value is 0");
+            EventLogger::warning("Nothing will be logged, since the interval of every value is 0 (off)");
     } catch (const std::exception &exception) {
         stop();
         throw critical_error(exception);

@@ -178,7 +178,7 @@ TEST_F(DataLoggerTest, WarnsWhenNothingWillBeLogged) {
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {})};
     start()->stop();
     EXPECT_EQ(events.messages(),
-              std::vector<std::string>{"WARNING Nothing will be logged, since the interval of every value is 0"});
+              std::vector<std::string>{"WARNING Nothing will be logged, since the interval of every value is 0 (off)"});
     events.clear();
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
     start_logger(config)->stop();

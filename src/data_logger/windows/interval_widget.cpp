@@ -5,7 +5,9 @@
 #include <limits>
 
 #include <QComboBox>
+#include <QEvent>
 #include <QHBoxLayout>
+#include <QLineEdit>
 #include <QSpinBox>
 
 #include "widgets/controls.h"
@@ -14,6 +16,7 @@ IntervalWidget::IntervalWidget(double seconds, QWidget *parent)
     : QWidget(parent), spin_interval_(named(new QSpinBox, "Interval")), combo_unit_(named(new QComboBox, "Unit")) {
     spin_interval_->setRange(0, std::numeric_limits<int>::max());
     spin_interval_->setSpecialValueText("Off");
+    spin_interval_->findChild<QLineEdit *>()->installEventFilter(this);
     combo_unit_->addItem("Seconds", SECONDS);
     combo_unit_->addItem("Milliseconds", MILLISECONDS);
     auto *layout = new QHBoxLayout(this);
@@ -22,6 +25,13 @@ IntervalWidget::IntervalWidget(double seconds, QWidget *parent)
     layout->addWidget(combo_unit_);
     layout->addStretch();
     set_interval(seconds);
+}
+
+// What is typed after a click replaces "Off", since no number can stand within it.
+bool IntervalWidget::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::MouseButtonRelease && spin_interval_->text() == spin_interval_->specialValueText())
+        spin_interval_->selectAll();
+    return QWidget::eventFilter(watched, event);
 }
 
 void IntervalWidget::set_interval(double seconds) {

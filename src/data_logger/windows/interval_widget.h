@@ -15,6 +15,8 @@ public:
     void set_interval(double seconds);
     nlohmann::json interval() const; // whole seconds, or a fraction if milliseconds are selected
 
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     enum Unit { SECONDS, MILLISECONDS };
 

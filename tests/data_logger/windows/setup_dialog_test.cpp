@@ -59,6 +59,15 @@ TEST(IntervalWidget, ShowsWhatItStores) {
         EXPECT_EQ(IntervalWidget(seconds).interval().dump(), stored) << seconds;
 }
 
+TEST(IntervalWidget, TypingAfterAClickReplacesOff) {
+    IntervalWidget widget(0);
+    widget.show();
+    auto *text = widget.findChild<QLineEdit *>();
+    QTest::mouseClick(text, Qt::LeftButton, {}, {3, text->height() / 2});
+    QTest::keyClicks(text, "12");
+    EXPECT_EQ(widget.interval(), 12);
+}
+
 TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
     SampleTable table;
     const auto add = [&](int count) { table.add(std::vector<CSVData>(size_t(count), {"", "", "", "", "21", ""})); };
