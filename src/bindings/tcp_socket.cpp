@@ -27,6 +27,14 @@ struct TcpSocket::State {
     }
 };
 
+// The system's texts for an unknown host speak of name servers: "Host not found (non-authoritative), try again later".
+class LookupErrors final : public std::error_category {
+public:
+    const char *name() const noexcept override { return "lookup"; }
+    std::string message(int) const override { return "Host not found"; }
+};
+static const LookupErrors LOOKUP_ERRORS;
+
 #ifdef _WIN32
 
 // Shutting a socket down does not wake the threads that wait for it here, so they look up from time to time. Their
@@ -114,6 +122,8 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     state.context.run_for(time_limit);
     if (state.connect_error.category() == asio::error::get_system_category())
         state.connect_error.assign(state.connect_error.value(), std::system_category()); // comparable to std::errc
+    if (state.connect_error.category() == asio::error::get_netdb_category())
+        state.connect_error.assign(state.connect_error.value(), LOOKUP_ERRORS);
     if (state.connect_error)
         return state.connect_error;
 
