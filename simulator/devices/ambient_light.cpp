@@ -2,5 +2,5 @@
 
 // In the shade, where its range suffices.
 static const Behaviour ambient_light("ambient_light", [](SimulatedDevice &device) {
-    device.live("get_illuminance", [&] { return 20 + 8'000 * get_sunshine(device); });
+    device.live("get_illuminance", [&] { return 10 * get_lamplight(device) + 8'000 * get_sunshine(device); });
 });

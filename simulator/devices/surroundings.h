@@ -21,6 +21,10 @@ inline double get_sunshine(const SimulatedDevice &device) {
     return std::max(0.0, std::sin(2 * M_PI * device.seconds() / 240)) * (0.8 + 0.2 * wave(device, 11s));
 }
 
+inline double get_lamplight(const SimulatedDevice &device) { // lx, which is left at night
+    return 12 + 3 * wave(device, 17s);
+}
+
 // In a hand that tilts the device.
 inline json get_acceleration(const SimulatedDevice &device, double units_per_g) {
     double pitch = 0.6 * wave(device, 5s), roll = 0.8 * wave(device, 3s, 0.3);

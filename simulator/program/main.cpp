@@ -46,9 +46,9 @@ An OXA Quorb is a small computer with a folder as its disk, which is printed, an
 )";
 
 constexpr std::string_view DEFAULT_KINDS[] = {
-    "master", "ambient_light_v3", "temperature_v2",  "humidity_v2", "accelerometer_v2",
-    "master", "air_quality",      "sound_intensity", "dual_button", "dual_button_v2",
-    "master", "thermocouple_v2",  "uv_light_v2",     "co2_v2",      "oxa",
+    "master", "ambient_light_v3", "temperature_v2",  "humidity_v2",    "accelerometer_v2",
+    "master", "air_quality",      "sound_intensity", "dual_button_v2", "dual_relay",
+    "master", "thermocouple_v2",  "uv_light_v2",     "lcd_20x4",       "oxa",
 };
 
 // Puts devices together as people do: boards on top of each other, modules into the ports of the last one.
