@@ -123,6 +123,7 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     discovering_->setWordWrap(true);
     pages_->setObjectName("tab_widget");
     pages_->setTabPosition(QTabWidget::West);
+    bring_titles_together(pages_);
     pages_->hide();
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

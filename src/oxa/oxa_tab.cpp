@@ -1,6 +1,27 @@
 #include "oxa/oxa_tab.h"
 
+#include <QProxyStyle>
+#include <QTabBar>
+
 namespace oxa {
+
+namespace {
+
+class NarrowTabs final : public QProxyStyle {
+public:
+    explicit NarrowTabs(QObject *parent) { setParent(parent); }
+
+    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override {
+        const int usual = QProxyStyle::pixelMetric(metric, option, widget);
+        return metric == PM_TabBarTabHSpace ? std::min(usual, 10) : usual;
+    }
+};
+
+} // namespace
+
+void bring_titles_together(QTabWidget *pages) {
+    pages->tabBar()->setStyle(new NarrowTabs(pages));
+}
 
 FocusRouter::FocusRouter(QTabWidget *pages) : QObject(pages), pages_(pages) {
     connect(pages, &QTabWidget::currentChanged, this, &FocusRouter::update);

@@ -36,6 +36,9 @@ protected:
     const BoardContext &board;
 };
 
+// Leaves less space beside the titles of many pages, so that the default window shows all of them.
+void bring_titles_together(QTabWidget *pages);
+
 // Tells the pages of a tab widget which of them is seen, as long as the tab widget itself is.
 class FocusRouter final : public QObject {
 public:
