@@ -278,6 +278,7 @@ TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
 
     auto *tree = pane->findChild<QTreeView *>("tree_logs");
     tree->setCurrentIndex(tree->model()->index(0, 0));
+    EXPECT_TRUE(tree->isExpanded(tree->currentIndex()));
     EXPECT_FALSE(pane->findChild<QPushButton *>("button_view_log")->isEnabled());
     tree->setCurrentIndex(tree->model()->index(0, 0, tree->currentIndex()));
     click(pane, "button_view_log");

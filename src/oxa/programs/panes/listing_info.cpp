@@ -111,6 +111,8 @@ void ProgramInfoListing::show_listing(const nlohmann::ordered_json &listing) {
         return refreshed("Received invalid data");
     }
     tree_->sortByColumn(0, kind_.order);
+    for (const QStandardItem *row : model_.findItems(kind_.open_row))
+        tree_->expand(row->index());
     refreshed({});
 }
 

@@ -28,13 +28,14 @@ signals:
 
 protected:
     struct Kind {
-        QString name, folder; // "Files" in the program's folder "/bin/"
-        const char *script;   // lists them
-        QStringList columns;  // the second one has the sizes
-        int name_width;       // of the first column
-        Qt::SortOrder order;  // of the first column
-        QString all_kinds;    // "files and directories"
-        bool shows_deletion;  // in a dialog that can end it
+        QString name, folder;  // "Files" in the program's folder "/bin/"
+        const char *script;    // lists them
+        QStringList columns;   // the second one has the sizes
+        int name_width;        // of the first column
+        Qt::SortOrder order;   // of the first column
+        QString all_kinds;     // "files and directories"
+        bool shows_deletion;   // in a dialog that can end it
+        QString open_row = {}; // shows what is below it
     };
     ProgramInfoListing(const BoardContext &board, const QString &root_directory, const Kind &kind);
 

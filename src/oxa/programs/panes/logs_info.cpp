@@ -7,6 +7,7 @@
 namespace oxa {
 
 constexpr int FILE_NAME_ROLE = Qt::UserRole + 10;
+static const QString CONTINUOUS = "Continuous"; // the row of the logs that go on from run to run
 
 std::optional<LogName> parse_log_name(const QString &file_name) {
     const QStringList parts = file_name.split('_');
@@ -35,7 +36,8 @@ ProgramInfoLogs::ProgramInfoLogs(const BoardContext &board, const QString &root_
                           .name_width = 250,
                           .order = Qt::DescendingOrder,
                           .all_kinds = "logs",
-                          .shows_deletion = false}) {
+                          .shows_deletion = false,
+                          .open_row = CONTINUOUS}) {
     add_button("Download", "button_download_logs", SELECTION, [this] { download(); });
     add_button("View", "button_view_log", ONE_FILE, [this] { open(selected_rows().front()); });
     add_button("Delete", "button_delete_logs", SELECTION, [this] { delete_selected(); });
@@ -60,7 +62,7 @@ void ProgramInfoLogs::build_tree(const nlohmann::ordered_json &listing, QStandar
         if (!name)
             continue;
         const qint64 size = value;
-        QStringList path = {"Continuous"};
+        QStringList path = {CONTINUOUS};
         if (name->started) {
             const QDateTime time = QDateTime::fromSecsSinceEpoch(*name->started);
             path = QStringList{time.toString("yyyy-MM-dd"), time.toString("HH:mm:ss")};
