@@ -132,3 +132,60 @@ TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     EXPECT_EQ(selected(tab, "combo_direction"), "Output");
     EXPECT_EQ(tab->error_count(), 1);
 }
+
+TEST(Pins, SaveWhatIsEnteredEachTime) {
+    for (const std::string kind : {"io4", "io16"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &pins = bench.simulator.plug(kind, "abc");
+        const bool has_ports = kind == "io16";
+        const std::string levels = has_ports ? "get_port" : "get_value",
+                          configuration = has_ports ? "get_port_configuration" : "get_configuration";
+        pins.set(configuration, {0, 0});
+        pins.set(levels, 0);
+        PluginBase *tab = bench.open("abc");
+        bench.finish_calls();
+        // So that a level from before comes after each "Save".
+        pins.misbehave({.delay = 50ms}, levels);
+        pins.misbehave({.delay = 55ms}, configuration);
+        make_change(tab, {"combo_value", "High"});
+        for (int i = 0; i < 3; ++i) {
+            make_change(tab, {"button_save"});
+            bench.finish_calls();
+            QTest::qWait(20);
+            EXPECT_EQ(selected(tab, "combo_value"), "High");
+        }
+        const std::vector<Call> written = bench.take_written(pins);
+        ASSERT_EQ(written.size(), 3u);
+        for (const auto &[function, values] : written)
+            EXPECT_EQ(values["value"], true);
+    }
+}
+
+TEST(Pins, KeepTheDirectionThatTheUserHasChosen) {
+    {
+        TabBench bench;
+        SimulatedDevice &pins = bench.simulator.plug("io4", "abc");
+        pins.set("get_configuration", {0, 0});
+        PluginBase *tab = bench.open("abc");
+        bench.finish_calls();
+        make_change(tab, {"spin_monoflop_time_0", 200});
+        make_change(tab, {"button_go"});
+        make_change(tab, {"combo_direction", "Input"});
+        EXPECT_TRUE(bench.wait_for([&] { return text(tab, "label_value_0") == "High"; }));
+        EXPECT_TRUE(bench.wait_for([&] { return text(tab, "label_value_0") == "Low"; }));
+        EXPECT_EQ(selected(tab, "combo_direction"), "Input");
+        EXPECT_EQ(selected(tab, "combo_value"), "Default");
+    }
+    TabBench bench;
+    SimulatedDevice &pins = bench.simulator.plug("io4_v2", "abc");
+    pins.set("get_configuration", {"o", false});
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    pins.misbehave({.delay = 200ms}, "get_configuration");
+    make_change(tab, {"combo_value", "High"});
+    make_change(tab, {"button_save"});
+    make_change(tab, {"combo_direction", "Input"});
+    bench.finish_calls();
+    EXPECT_EQ(selected(tab, "combo_direction"), "Input") << "the answer tells what was saved before";
+}

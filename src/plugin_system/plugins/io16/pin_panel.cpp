@@ -45,8 +45,9 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     monoflop_ = new Monoflop(tab_, device.monoflop, monoflops, [this](int channel, int value) {
         Pin &pin = pins_[size_t(channel)];
         show_level(pin, value != 0);
-        if (device_.starts_with_level && &pin == &selected())
-            edit_selected();
+        // The other choices are the user's, who may be about to make an input of it.
+        if (device_.starts_with_level && &pin == &selected() && direction_->currentText() == "Output")
+            value_->setCurrentIndex(value_->findData(value != 0));
     });
     monoflop_editor_ = new MonoflopEditor(*monoflop_, monoflops);
     auto *monoflop = new CenteredRow(panel);
@@ -60,12 +61,7 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
 
     connect(&tab_, &PluginBase::started, this, &PinPanel::read_all);
     tab_.poll(
-        device.read_levels,
-        [this](const std::vector<bool> &levels) {
-            for (size_t i = 0; i < std::min(levels.size(), pins_.size()); ++i)
-                show_level(pins_[i], levels[i]);
-        },
-        50);
+        device.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); }, 50);
 }
 
 Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
@@ -98,6 +94,8 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
 void PinPanel::read_all() {
     for (Pin &pin : pins_)
         pin.known.reset();
+    if (device_.starts_with_level) // so the editor needs them
+        tab_.read_for(this, device_.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); });
     for (size_t i = 0; i < pins_.size(); i += size_t(device_.pins_per_read))
         read(int(i));
 }
@@ -106,11 +104,18 @@ void PinPanel::read(int pin) {
     const int first = pin - pin % device_.pins_per_read;
     tab_.read_for(
         this, [read = device_.read_configurations, first] { return read(first); },
-        [this, first](const std::vector<PinDevice::Configuration> &configurations) {
-            for (size_t i = 0; i < configurations.size(); ++i)
-                show(pins_[size_t(first) + i], configurations[i]);
-            if (std::all_of(pins_.begin(), pins_.end(), [](const Pin &pin) { return pin.known.has_value(); }))
+        [this, first, saves_before = saves_](const std::vector<PinDevice::Configuration> &configurations) {
+            const auto is_current = [saves_before](const Pin &pin) { return pin.last_save <= saves_before; };
+            for (size_t i = 0; i < configurations.size(); ++i) {
+                if (Pin &pin = pins_[size_t(first) + i]; is_current(pin))
+                    show(pin, configurations[i]);
+            }
+            if (!std::all_of(pins_.begin(), pins_.end(), [](const Pin &pin) { return pin.known.has_value(); }))
+                return;
+            if (is_current(selected()) && entered() == offered_)
                 edit_selected();
+            else
+                offer_monoflop();
         });
 }
 
@@ -125,10 +130,21 @@ void PinPanel::show_level(Pin &pin, bool high) {
     pin.high = high;
 }
 
+void PinPanel::show_levels(const std::vector<bool> &levels) {
+    for (size_t i = 0; i < std::min(levels.size(), pins_.size()); ++i)
+        show_level(pins_[i], levels[i]);
+}
+
 void PinPanel::edit_selected() {
     const Pin &pin = selected();
     direction_->setCurrentIndex(pin.known ? direction_->findData(pin.known->input) : -1);
     offer_values();
+    offered_ = entered();
+    offer_monoflop();
+}
+
+void PinPanel::offer_monoflop() {
+    const Pin &pin = selected();
     monoflop_editor_->select(selector_->currentIndex(), pin.known && !pin.known->input);
 }
 
@@ -161,7 +177,15 @@ void PinPanel::save() {
                            switch_output(pin, high);
                        });
                });
+    selected().last_save = ++saves_;
+    offered_ = entered();
     if (!configuration.input)
         show_level(selected(), configuration.value);
-    read(pin);
+    if (device_.starts_with_level) {
+        // The level that would come back may be from before. What was entered is what the pin has now.
+        show(selected(), configuration);
+        offer_monoflop();
+    } else {
+        read(pin);
+    }
 }

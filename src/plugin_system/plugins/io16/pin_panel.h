@@ -42,6 +42,7 @@ private:
         QLabel *level, *direction, *configuration;
         bool high = false;
         std::optional<PinDevice::Configuration> known = {};
+        int last_save = 0; // answers to what was asked before it are out of date
     };
 
     Monoflop::Channel add_to_table(QGridLayout *table, int number);
@@ -49,14 +50,19 @@ private:
     void read(int pin);
     void show(Pin &pin, const PinDevice::Configuration &configuration);
     void show_level(Pin &pin, bool high);
+    void show_levels(const std::vector<bool> &levels);
     void edit_selected();
     void offer_values();
+    void offer_monoflop();
     void save();
+    std::pair<int, int> entered() const { return {direction_->currentIndex(), value_->currentIndex()}; }
     Pin &selected() { return pins_[size_t(selector_->currentIndex())]; }
 
     PluginBase &tab_;
     const PinDevice device_;
     std::vector<Pin> pins_;
+    int saves_ = 0;
+    std::pair<int, int> offered_; // what the editor was filled with, or has saved
     QComboBox *selector_, *direction_, *value_;
     FixedSizeLabel *value_label_;
     Monoflop *monoflop_;
