@@ -245,6 +245,27 @@ TEST_F(MotorTab, AsksForAValueThatBeginsWithTheDevices) {
     expect_shown(tab, {"6.1V"});
 }
 
+TEST_F(MotorTab, TakesTheValueThatIsTyped) {
+    open("dc");
+    device->set("get_minimum_voltage", 12'000);
+    for (const bool is_late : {false, true}) {
+        device->misbehave({.delay = is_late ? 200ms : 0ms}, "get_minimum_voltage");
+        find<QToolButton>("button_minimum_motor_voltage")->click();
+        const QPointer<QInputDialog> dialog = tab->findChild<QInputDialog *>();
+        auto *spin = dialog->findChild<QSpinBox *>();
+        if (is_late)
+            QTest::keyClicks(spin, "6");
+        else
+            EXPECT_TRUE(bench.wait_for([&] { return dialog->intValue() == 12'000; }));
+        bench.finish_calls();
+        QTest::keyClicks(spin, is_late ? "000" : "6000");
+        dialog->accept();
+        EXPECT_THAT(take_written(), ElementsAre(Call("set_minimum_voltage", 6000))) << is_late;
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        device->set("get_minimum_voltage", 12'000);
+    }
+}
+
 TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
     open("stepper");
     const auto usable = [&] {

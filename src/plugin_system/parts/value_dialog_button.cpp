@@ -2,6 +2,8 @@
 
 #include <QHBoxLayout>
 #include <QInputDialog>
+#include <QLineEdit>
+#include <QSpinBox>
 
 #include "bindings/checked.h"
 #include "widgets/controls.h"
@@ -34,12 +36,18 @@ void ValueDialogButton::ask() {
     dialog->setLabelText(dialog_.label);
     dialog->setWindowTitle(dialog_.title);
 
-    // The dialog opens before the device has answered. Until then its number means nothing, unless the user has set it.
+    // The dialog opens before the device has answered. Until then its number means nothing, unless the user has set it
+    // or has begun to.
     const auto meant = std::make_shared<bool>(false);
-    connect(dialog, &QInputDialog::intValueChanged, this, [meant] { *meant = true; });
-    tab_.read_for(dialog, access_.read, [dialog, meant](int value) {
-        if (!std::exchange(*meant, true))
-            dialog->setIntValue(value);
+    const auto mean = [meant] { *meant = true; };
+    auto *spin = dialog->findChild<QSpinBox *>();
+    connect(dialog, &QInputDialog::intValueChanged, this, mean);
+    connect(spin->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, mean);
+    tab_.read_for(dialog, access_.read, [dialog, spin, meant](int value) {
+        if (std::exchange(*meant, true))
+            return;
+        dialog->setIntValue(value);
+        spin->selectAll(); // what is typed next replaces it
     });
     connect(dialog, &QInputDialog::intValueSelected, this, [this, meant](int value) {
         if (*meant)
