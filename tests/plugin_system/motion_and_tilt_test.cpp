@@ -71,6 +71,18 @@ TEST_F(MotionDetectorV2, WritesEachChangeOnce) {
     EXPECT_THAT(take_written(), testing::ElementsAre(Call("set_sensitivity", 3)));
 }
 
+TEST_F(MotionDetectorV2, TakesTheNumberThatIsTypedForAllLEDs) {
+    device.set("get_indicator", {255, 0, 0});
+    tab = bench.open("abc");
+    ASSERT_TRUE(bench.wait_for([&] { return get("spin_all_leds") == 85; }));
+    take_written();
+    auto *all = tab->findChild<QSpinBox *>("spin_all_leds");
+    all->selectAll();
+    QTest::keyClicks(all, "128");
+    EXPECT_EQ(all->value(), 128);
+    EXPECT_EQ(take_written().back(), lit(128, 128, 128));
+}
+
 TEST_F(MotionDetectorV2, ASliderThatIsDraggedWritesNowAndThen) {
     tab = bench.open("abc");
     ASSERT_TRUE(bench.wait_for([&] { return tab->findChild<QSpinBox *>("spin_led_top_left")->isEnabled(); }));

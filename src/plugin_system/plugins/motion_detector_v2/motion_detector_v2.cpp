@@ -21,10 +21,10 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
     indicator->add({}, &Indicator::top_left, top_left)
         ->add({}, &Indicator::top_right, top_right)
         ->add({}, &Indicator::bottom, bottom);
-    const auto set_leds = [=](const Indicator &leds) {
-        set_value(top_left, leds.top_left);
-        set_value(top_right, leds.top_right);
-        set_value(bottom, leds.bottom);
+    // All at once: one after the other they would go through mixtures, which "All LEDs" would show while it is edited.
+    const auto set_leds = [indicator](const Indicator &leds) {
+        indicator->edit([&leds](Indicator &present) { present = leds; });
+        indicator->show_again();
     };
 
     form->addRow(make_line());
