@@ -79,6 +79,34 @@ TEST(RemoteSwitches, SendTheCodeOfTheChosenTypeAndUnlockWhenItIsDone) {
     }
 }
 
+TEST(RemoteSwitches, UnlockAlsoWhenTheEndIsNotHeard) {
+    for (const std::string kind : {"remote_switch", "remote_switch_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        const auto *on = tab->findChild<QPushButton *>("button_switch_on");
+        make_change(tab, {"spin_repeats", 255});
+        make_change(tab, {"button_switch_on", nullptr});
+        bench.finish_calls();
+        const auto start_again = [&] {
+            tab->pause_plugin();
+            tab->resume_plugin();
+            bench.finish_calls();
+        };
+        start_again();
+        EXPECT_FALSE(on->isEnabled()) << "the module is still sending";
+        device.cancel("code"); // as if it had told its end while there was no connection
+        start_again();
+        EXPECT_TRUE(bench.wait_for([&] { return on->isEnabled(); }));
+
+        bench.ipcon.disconnect();
+        make_change(tab, {"button_switch_on", nullptr});
+        EXPECT_FALSE(on->isEnabled());
+        EXPECT_TRUE(bench.wait_for([&] { return on->isEnabled() && on->text() == "Switch On"; }));
+    }
+}
+
 TEST(RemoteSwitch, OldFirmwareKnowsOneType) {
     for (const bool is_old : {true, false}) {
         TabBench bench;

@@ -90,6 +90,23 @@ TEST(Sounds, ThatCannotBeSentLockNothing) {
     }
 }
 
+TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheNextStart) {
+    for (const std::string kind : {"piezo_buzzer", "piezo_speaker"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        make_change(tab, {SENDERS[0], nullptr});
+        bench.finish_calls();
+        device.cancel("beep");
+        tab->pause_plugin();
+        EXPECT_FALSE(locked_buttons(tab).isEmpty());
+        tab->resume_plugin();
+        expect_shown(tab, {"Status: Idle"});
+        EXPECT_EQ(locked_buttons(tab), QStringList());
+    }
+}
+
 TEST(PiezoSpeaker, ABeepWithoutLengthLocksTheButtonsOnlyWithOldFirmware) {
     for (const bool is_old : {true, false}) {
         TabBench bench;

@@ -13,6 +13,8 @@ SoundPanel::SoundPanel(PluginBase &tab)
     fields_->setContentsMargins(0, 0, 0, 0);
     add_row(fields);
     unlock();
+    // The device may have told its end while the connection was lost.
+    connect(&tab, &PluginBase::started, this, &SoundPanel::unlock);
 }
 
 QPushButton *SoundPanel::make_player(const QString &text, std::function<void()> on_click) {

@@ -48,6 +48,7 @@ SocketForm::SocketForm(PluginBase &tab, const Transmitter &transmitter)
     reserve_space();
     connect(type_, qOverload<int>(&QComboBox::currentIndexChanged), this, &SocketForm::show_type);
     tab.on_callback(transmitter.switching_done, [this] { unlock(); });
+    connect(&tab, &PluginBase::started, this, &SocketForm::unlock_if_done);
 }
 
 // A number of five bits, each with a switch of its own.
@@ -116,12 +117,14 @@ void SocketForm::show_type() {
 }
 
 void SocketForm::send(int switch_to) {
-    tab_.queue(
+    sending_ = true;
+    tab_.queue_for(
+        this,
         [set_repeats = transmitter_.set_repeats, repeats = repeats_->value(), call = make_call(switch_to)] {
             set_repeats(repeats);
             call();
         },
-        Ignore{}, OnFailure::report);
+        Ignore{}, OnFailure::report, [this] { unlock(); });
 }
 
 std::function<void()> SocketForm::make_call(int switch_to) const {
@@ -142,10 +145,23 @@ std::function<void()> SocketForm::make_call(int switch_to) const {
 }
 
 void SocketForm::unlock() {
+    sending_ = false;
     for (const auto &[button, text] : buttons_) {
         button->setEnabled(true);
         button->setText(text);
     }
+}
+
+void SocketForm::unlock_if_done() {
+    if (!sending_)
+        return;
+    tab_.read_for(
+        this, transmitter_.is_switching,
+        [this](bool switching) {
+            if (!switching)
+                unlock();
+        },
+        OnFailure::count, [this] { unlock(); });
 }
 
 } // namespace remote_switch

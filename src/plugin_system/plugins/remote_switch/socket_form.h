@@ -15,6 +15,7 @@ struct Transmitter {
     std::function<void(int address, int unit, int switch_to)> switch_b;
     std::function<void(int address, int unit, int dim_value)> dim_b;
     std::function<void(char system_code, int device_code, int switch_to)> switch_c;
+    std::function<bool()> is_switching;
     Callback<> switching_done;
     bool only_type_a = false;
     bool first_generation = false; // has frames around its codes, and an address also for all units
@@ -26,6 +27,7 @@ template <class Dev> Transmitter make_transmitter(const Dev &device) {
             .switch_b = std::bind_front(&Dev::switch_socket_b, device),
             .dim_b = std::bind_front(&Dev::dim_socket_b, device),
             .switch_c = std::bind_front(&Dev::switch_socket_c, device),
+            .is_switching = [device] { return device.get_switching_state() == Dev::SWITCHING_STATE_BUSY; },
             .switching_done = device.CALLBACK_SWITCHING_DONE};
 }
 
@@ -46,6 +48,7 @@ private:
     void send(int switch_to);
     std::function<void()> make_call(int switch_to) const; // by what is entered
     void unlock();
+    void unlock_if_done(); // for an end that wasn't heard, because the connection was lost
 
     PluginBase &tab_;
     const Transmitter transmitter_;
@@ -56,6 +59,7 @@ private:
     QSpinBox *house_code_, *receiver_code_, *address_, *unit_, *device_code_, *repeats_;
     SliderSpin *dim_value_;
     QCheckBox *switch_all_;
+    bool sending_ = false;
 };
 
 } // namespace remote_switch
