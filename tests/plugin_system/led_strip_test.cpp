@@ -64,6 +64,11 @@ protected:
         bench.finish_calls();
         EXPECT_TRUE(bench.wait_for([&] { return tab->findChild<QWidget *>("combo_channel_mapping")->isEnabled(); }));
     }
+    void open_again() {
+        tab->start_plugin();
+        bench.finish_calls();
+        bench.finish_calls(); // the mapping is read after the chip
+    }
     void set(const std::string &control, const json &value) { make_change(tab, {control, value}); }
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
 
@@ -228,6 +233,27 @@ TEST_F(LEDStrip, KeepsTheModulesMappingWhenTheChipCantBeRead) {
     expect_shown(tab, {"APA102 / DotStar (bBGR)", "bGBR"});
     bench.finish_calls();
     EXPECT_EQ(strip.get("get_channel_mapping"), 216);
+}
+
+TEST_F(LEDStrip, KeepsTheChosenChipOfTheModulesType) {
+    const QStringList chosen = {"SK6812RGBW / NeoPixel RGBW (GRBW)", "GRBW"};
+    open();
+    set("combo_chip_type", chosen[0].toStdString());
+    set("combo_channel_mapping", chosen[1].toStdString());
+    bench.finish_calls();
+    tab->stop_plugin();
+    open_again();
+    expect_shown(tab, chosen);
+    EXPECT_EQ(strip.get("get_channel_mapping"), 75);
+
+    // What the tab shows is what the module has, also if another program has changed it.
+    set("combo_chip_type", "WS2812 / SK6812 / NeoPixel RGB (GRB)");
+    bench.finish_calls();
+    tab->stop_plugin();
+    strip.set("get_channel_mapping", 75);
+    open_again();
+    expect_shown(tab, {"GRB"});
+    EXPECT_EQ(strip.get("get_channel_mapping"), 18);
 }
 
 TEST(FirstLEDStrip, GetsItsFramesInPackets) {

@@ -11,7 +11,7 @@ namespace {
 
 using Dev = QuorbletLEDStripV2; // both generations have the same numbers
 
-// A module can't tell apart chips of one type, so it has the first of them.
+// A module can't tell apart chips of one type, so it has the first of them until the user chooses another.
 const std::vector<Chip> CHIPS = {
     {.name = "WS2801", .type = Dev::CHIP_TYPE_WS2801, .channels = 3, .has_clock = true},
     {.name = "WS2811", .type = Dev::CHIP_TYPE_WS2811, .channels = 3},
@@ -104,7 +104,7 @@ void ChipSettings::add_channel_mapping(const Access<uint8_t> &access) {
 void ChipSettings::show_chip_type(int type) {
     chip_known_ = true;
     forbid(chip_type, this, false);
-    if (const int index = chip_type->findData(type); index >= 0) {
+    if (const int index = chip_type->findData(type); index >= 0 && chip().type != type) {
         const QScopedValueRollback showing(showing_chip_, true);
         chip_type->setCurrentIndex(index);
     }
@@ -121,9 +121,6 @@ void ChipSettings::change_chip() {
     fill_mappings(channel_mapping, chip());
     on_chip_changed();
     select_mapping(mapping);
-    // The module may have an order that the chip doesn't know.
-    if (mapping_setting_ && mapping_setting_->values() != channel_mapping->currentData().toInt())
-        write_mapping();
 }
 
 void ChipSettings::select_mapping(int mapping) {
@@ -134,6 +131,9 @@ void ChipSettings::select_mapping(int mapping) {
     }
     if (index >= 0)
         channel_mapping->setCurrentIndex(index);
+    // The module may have an order that the chip doesn't know.
+    if (mapping_setting_ && mapping_setting_->values() != channel_mapping->currentData().toInt())
+        write_mapping();
 }
 
 void ChipSettings::write_mapping() {
