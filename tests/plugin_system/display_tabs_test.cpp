@@ -175,6 +175,42 @@ TEST(Displays, ShowTheirTextOnTheCanvasWhenTheTabIsOpenedAgain) {
     EXPECT_EQ(shown_pixels(canvas), text);
 }
 
+TEST(Displays, WriteOnlyTheLastCharacterMapOfADraggedSlider) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    bench.take_written(display);
+    display.misbehave({.delay = 20ms}, "write_line");
+    for (int first = 2; first <= 100; ++first)
+        make_change(tab, {"slider_draw_character_map", first});
+    make_change(tab, {"button_clear_display", nullptr});
+    bench.finish_calls();
+    Calls written = bench.take_written(display);
+    EXPECT_LT(written.size(), 2 * 8u + 1);
+    EXPECT_EQ(written.back().first, "clear_display");
+    written.pop_back();
+    written.erase(written.begin(), written.end() - std::min<ptrdiff_t>(8, ssize(written)));
+    EXPECT_EQ(written, character_map(100, 8, 8));
+}
+
+TEST(Displays, AreNotDrawnOnBeforeTheyHaveToldTheirPicture) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("lcd_128x64", "abc");
+    display.misbehave({.delay = 200ms, .requests = 1}, "read_pixels_low_level");
+    PluginBase *tab = bench.open("abc");
+    auto *canvas = tab->findChild<ScribbleWidget *>();
+    const auto *draw_button = tab->findChild<QPushButton *>("button_draw_on_display");
+    EXPECT_FALSE(canvas->isEnabled() || draw_button->isEnabled());
+    EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled() && draw_button->isEnabled(); }));
+
+    tab->stop_plugin();
+    display.misbehave({.delay = 100ms, .error_code = 3}, "read_pixels_low_level");
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return !canvas->isEnabled() && !draw_button->isEnabled(); }));
+    EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled() && draw_button->isEnabled(); }));
+}
+
 TEST(Displays, ConfirmTheirTextWhileTheTabRuns) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");

@@ -1,5 +1,7 @@
 #include "plugin_system/plugins/oled_128x64/pixel_display.h"
 
+#include <atomic>
+
 #include "core/latin1.h"
 #include "widgets/latin1_edit.h"
 #include "widgets/number_choice.h"
@@ -32,21 +34,23 @@ void add_text_line(ControlRows &rows, const PixelDisplay &display) {
     }));
 }
 
-// Shows as many characters as the display has lines, each with its code.
-void write_character_map(PluginBase &tab, const PixelDisplay &display, int first) {
-    first = std::min(first, 256 - display.lines);
-    for (int line = 0; line < display.lines; ++line) {
-        const int code = first + line;
-        const QString text = QString("%1: ").arg(code, 3) + QChar(code);
-        tab.queue([write = display.write_line, line, position = display.map_position,
-                   text = latin1(text)] { write(line, position, text); },
-                  Ignore{}, display.map_failure);
-    }
+// Shows as many characters as the display has lines, each with its code. A slider that is dragged asks for maps much
+// faster than they are written, so a map ends where a newer one is wanted.
+void write_character_map(PluginBase &tab, const PixelDisplay &display, int first,
+                         const std::shared_ptr<std::atomic<int>> &newest) {
+    tab.queue(
+        [=, write = display.write_line, lines = display.lines, position = display.map_position, map = ++*newest] {
+            for (int line = 0; line < lines && map == *newest; ++line) {
+                const int code = std::min(first, 256 - lines) + line;
+                write(line, position, latin1(QString("%1: ").arg(code, 3) + QChar(code)));
+            }
+        },
+        Ignore{}, display.map_failure);
 }
 
 } // namespace
 
-void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas) {
+QWidget *add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas) {
     PluginBase &tab = rows.tab;
     tab.layout()->setAlignment(&rows, Qt::AlignHCenter); // no wider than the canvas needs
     add_text_line(rows, display);
@@ -55,7 +59,9 @@ void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget 
     SliderSpin *first_character = display_slider(1, 255);
     rows.add_control({"Draw Character Map:", first_character});
     QObject::connect(first_character, &SliderSpin::value_changed, &tab,
-                     [&tab, display](int first) { write_character_map(tab, display, first); });
+                     [&tab, display, newest = std::make_shared<std::atomic<int>>()](int first) {
+                         write_character_map(tab, display, first, newest);
+                     });
     rows.add_control(button("Clear Display", tab.queued(display.clear)));
 
     rows.next_control_row();
@@ -63,13 +69,15 @@ void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget 
     rows.center_controls();
 
     rows.next_control_row();
-    rows.add_control(button("Draw on Display", [&tab, display, canvas] {
+    const Control draw = button("Draw on Display", [&tab, display, canvas] {
         tab.queue(
             [draw = display.draw, pixels = find_pixels(canvas->image(), canvas->foreground_color())] { draw(pixels); },
             Ignore{}, display.drawing_failure);
-    }));
+    });
+    rows.add_control(draw);
     rows.add_control(button("Clear Image", [canvas] { canvas->clear_image(); }));
     rows.center_controls();
+    return draw.widget;
 }
 
 } // namespace oled

@@ -21,8 +21,8 @@ struct PixelDisplay {
 };
 
 // Controls to write a line of text, to see the character set, and to draw on the canvas what the display shall show.
-// The canvas draws with its foreground colour what the display draws.
-void add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas);
+// The canvas draws with its foreground colour what the display draws. Returns the button that does so.
+QWidget *add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas);
 
 // Reports every digit that is typed.
 SliderSpin *display_slider(int minimum, int maximum);

@@ -10,23 +10,35 @@ template <class Dev>
 void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget *canvas, int maximum_contrast,
                             OnFailure map_failure) {
     new ConfirmedSetter(rows.tab, Dev::FUNCTION_WRITE_LINE);
-    add_display(rows,
-                {.lines = 8,
-                 .positions = 22,
-                 .map_position = 8,
-                 .write_line = std::bind_front(&Dev::write_line, device),
-                 .clear = std::bind_front(&Dev::clear_display, device),
-                 .draw = [device](const std::vector<bool> &pixels) { device.write_pixels(0, 0, 127, 63, pixels); },
-                 .map_failure = map_failure,
-                 .drawing_failure = OnFailure::count},
-                canvas);
+    QWidget *draw =
+        add_display(rows,
+                    {.lines = 8,
+                     .positions = 22,
+                     .map_position = 8,
+                     .write_line = std::bind_front(&Dev::write_line, device),
+                     .clear = std::bind_front(&Dev::clear_display, device),
+                     .draw = [device](const std::vector<bool> &pixels) { device.write_pixels(0, 0, 127, 63, pixels); },
+                     .map_failure = map_failure,
+                     .drawing_failure = OnFailure::count},
+                    canvas);
     add_display_settings(rows, device, maximum_contrast);
-    rows.read_at_start([device] { return device.read_pixels(0, 0, 127, 63); },
-                       [canvas](const std::vector<bool> &pixels) {
-                           paint_pixels(canvas->image(), pixels, canvas->foreground_color(),
-                                        canvas->background_color());
-                           canvas->update();
-                       });
+
+    // The picture that comes would take away what is drawn meanwhile.
+    const auto allow_drawing = [canvas, draw](bool allowed) {
+        forbid(canvas, draw, !allowed);
+        forbid(draw, canvas, !allowed);
+    };
+    QObject::connect(&rows.tab, &PluginBase::started, canvas, [=, &tab = rows.tab] {
+        allow_drawing(false);
+        tab.read_for(
+            canvas, [device] { return device.read_pixels(0, 0, 127, 63); },
+            [=](const std::vector<bool> &pixels) {
+                paint_pixels(canvas->image(), pixels, canvas->foreground_color(), canvas->background_color());
+                canvas->update();
+                allow_drawing(true);
+            },
+            OnFailure::count, [allow_drawing] { allow_drawing(true); });
+    });
 }
 
 } // namespace oled
