@@ -415,6 +415,7 @@ TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     EXPECT_FALSE(save->isEnabled());
 
     make_change(bench.tab, {"combo_read_buffer", "7"});
+    EXPECT_TRUE(TabBench::wait_for([&] { return bench.tab->findChild<QWidget *>("combo_filter_mode")->isEnabled(); }));
     EXPECT_FALSE(save->isEnabled() || mask->isEnabled());
     make_change(bench.tab, {"combo_filter_mode", "Match Standard Only"});
     make_change(bench.tab, {"spin_filter_mask", 0xfff});
@@ -431,6 +432,19 @@ TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     EXPECT_FALSE(save->isEnabled());
 }
 
+TEST(CANV2Tab, LocksAFilterUntilTheModuleHasToldIt) {
+    CANTab bench("can_v2");
+    bench.device.set("get_read_filter_configuration", {1, 0x7f0, 0x120}, 0);
+    bench.device.misbehave({.error_code = 3, .requests = 1}, "get_read_filter_configuration");
+    bench.open();
+    const auto *mode = bench.tab->findChild<QWidget *>("combo_filter_mode");
+    const auto *reset = bench.tab->findChild<QWidget *>("button_reset_read_filter_configuration");
+    EXPECT_FALSE(mode->isEnabled() || reset->isEnabled());
+    EXPECT_TRUE(TabBench::wait_for([&] { return mode->isEnabled() && reset->isEnabled(); })) << "it is asked for again";
+    expect_shown(bench.tab, {"Match Standard Only", "07 F0", "01 20"});
+    EXPECT_EQ(bench.tab->error_count(), 1);
+}
+
 TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
     DMXTab bench;
     std::vector<int> frame(512);
@@ -440,11 +454,11 @@ TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
     bench.open();
     bench.begin_frame();
     EXPECT_EQ(bench.count_written(), 0) << "it would put the lamps out";
-    EXPECT_EQ(bench.tab->error_count(), 1);
+    EXPECT_GE(bench.tab->error_count(), 1);
+    EXPECT_TRUE(bench.channel(1)->isReadOnly());
 
     bench.device.misbehave({}, "read_frame_low_level");
-    bench.tab->stop_plugin();
-    bench.tab->start_plugin();
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); })) << "it is asked for again";
     EXPECT_TRUE(TabBench::wait_for([&] { return bench.channel(1)->value() == 255; }));
     bench.channel(4)->setValue(40);
     frame[3] = 40;

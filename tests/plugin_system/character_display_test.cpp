@@ -80,6 +80,35 @@ TEST(CharacterDisplays, KeepTheCharactersThatTheUserDraws) {
                                                               character(5, {16, 18, 20, 24, 16, 16, 16, 16})}));
 }
 
+TEST(CharacterDisplays, SaveNoCharacterBeforeItWasRead) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("lcd_20x4", "abc");
+    display.set("get_custom_character", {31, 0, 0, 0, 0, 0, 0, 0}, 0);
+    display.set("get_custom_character", {0, 31, 0, 0, 0, 0, 0, 0}, 1);
+    display.set("get_custom_character", {0, 0, 31, 0, 0, 0, 0, 0}, 2);
+    PluginBase *tab = bench.open("abc");
+    auto *save = tab->findChild<QPushButton *>("button_save_character");
+    const auto is_known = [save] { return save->isEnabled(); };
+    ASSERT_TRUE(bench.wait_for(is_known));
+
+    // The first answer is late, the second one is lost.
+    display.misbehave({.delay = 100ms, .requests = 1}, "get_custom_character");
+    make_change(tab, {"combo_index", "1"});
+    EXPECT_FALSE(is_known());
+    save->click();
+    bench.next_request(display, "get_custom_character");
+    display.wait_for_request("get_custom_character");
+    display.misbehave({.error_code = 3, .requests = 1}, "get_custom_character");
+    make_change(tab, {"combo_index", "2"});
+    bench.finish_calls();
+    EXPECT_FALSE(is_known() || tab->findChild<ScribbleWidget *>()->isEnabled());
+    save->click();
+    EXPECT_TRUE(bench.wait_for(is_known)) << "it is asked for again";
+    save->click();
+    bench.finish_calls();
+    EXPECT_EQ(bench.take_written(display), std::vector<Call>{character(2, {0, 0, 31})});
+}
+
 TEST(CharacterDisplays, ShowWhichButtonsArePressed) {
     const struct {
         std::string kind;

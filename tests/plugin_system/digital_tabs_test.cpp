@@ -123,6 +123,21 @@ TEST(ModuleGroup, ServesTheChannelsOfItsModules) {
     EXPECT_EQ(tab->error_count(), 0) << "channels that aren't served are no failure";
 }
 
+TEST(ModuleGroup, KeepsTheChosenPinAndAsksAgain) {
+    TabBench bench;
+    SimulatedDevice &relays = bench.simulator.plug("industrial_quad_relay", "abc");
+    relays.misbehave({.error_code = 3, .requests = 1}, "get_group");
+    PluginBase *tab = bench.open("abc");
+    const auto *set = tab->findChild<QWidget *>("button_set_group");
+    EXPECT_TRUE(bench.wait_for([&] { return set->isEnabled(); }));
+
+    make_change(tab, {"combo_monoflop", "Pin 2"});
+    make_change(tab, {"button_set_group"});
+    bench.finish_calls();
+    make_change(tab, {"button_go"});
+    EXPECT_EQ(bench.next_request(relays, "set_monoflop")->at("selection_mask"), 0b0100);
+}
+
 TEST(ModuleGroup, ShowsAPortThatCantJoinAsOffButItsChannels) {
     TabBench bench;
     SimulatedDevice &inputs = bench.simulator.plug("industrial_digital_in_4", "abc");

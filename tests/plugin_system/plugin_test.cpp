@@ -251,3 +251,23 @@ TEST(DualButton, ShowsAndSwitchesBothSides) {
         }
     }
 }
+
+TEST(DualButton, KeepsTheOtherLEDAsItIs) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletDualButton>("abc");
+    device.set("get_led_state", {{"led_l", 3}, {"led_r", 3}});
+    device.misbehave({.error_code = 3, .requests = 1}, "get_led_state");
+    PluginBase *tab = bench.open("abc");
+    const auto on = tab->findChildren<QPushButton *>("button_led_on");
+    EXPECT_TRUE(bench.wait_for([&] { return on[0]->isEnabled(); })) << "a lost answer is asked for again";
+
+    // What was read before the click comes after it.
+    tab->stop_plugin();
+    device.misbehave({.delay = 100ms, .requests = 1}, "get_led_state");
+    tab->start_plugin();
+    on[0]->click();
+    bench.finish_calls();
+    on[1]->click();
+    bench.finish_calls();
+    EXPECT_EQ(device.get("get_led_state"), json({{"led_l", 2}, {"led_r", 2}}));
+}

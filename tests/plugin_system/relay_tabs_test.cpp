@@ -79,3 +79,12 @@ TEST(Relays, ShowTheirStateAfterASwitchThatCameWhileItWasRead) {
     bench.finish_calls();
     EXPECT_EQ(button->text(), "Switch Off");
 }
+
+TEST(Relays, ThatHaveNotToldTheirStateAreAskedAgain) {
+    TabBench bench;
+    SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
+    relay.set("get_state", true);
+    relay.misbehave({.error_code = 3, .requests = 1}, "get_state");
+    PluginBase *tab = bench.open("abc");
+    expect_shown(tab, {"Switch Off"});
+}

@@ -5,7 +5,7 @@
 #include "widgets/controls.h"
 
 SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, const std::vector<Channel> &channels)
-    : QObject(&tab), tab_(tab), device_(device) {
+    : QObject(&tab), tab_(tab), device_(device), states_(tab) {
     std::vector<Monoflop::Channel> monoflops;
     for (const auto &[number, pictures] : channels) {
         monoflops.push_back(Monoflop::make_channel(number, device_.on, device_.off));
@@ -28,10 +28,7 @@ SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, co
 }
 
 void SwitchedOutputs::read() {
-    tab_.read_for(this, device_.read, [this, number = ++reads_](const std::vector<bool> &states) {
-        // An output that was switched since then has another state now, which the next answer tells.
-        if (number != reads_)
-            return;
+    states_.ask(device_.read, [this](const std::vector<bool> &states) {
         for (size_t i = 0; i < std::min(states.size(), outputs_.size()); ++i)
             show(outputs_[i], states[i]);
     });

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "plugin_system/parts/monoflop.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/state_picture.h"
 
@@ -49,5 +50,5 @@ private:
     const OutputDevice device_;
     std::vector<Output> outputs_;
     Monoflop *monoflop_;
-    int reads_ = 0;
+    Question states_; // an output that is switched has another state, which the next answer tells
 };

@@ -1,5 +1,7 @@
 #include "plugin_system/plugins/can_v2/read_filter_form.h"
 
+#include <algorithm>
+
 namespace can_v2 {
 
 ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device)
@@ -10,41 +12,54 @@ ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device
       mode_(choice({"Accept All", "Match Standard Only", "Match Extended Only", "Match Standard And Extended"})),
       mask_(can::hex_field(can::EXTENDED_MASK)),
       identifier_(can::hex_field(can::EXTENDED_MASK)),
-      save_(new QPushButton("Save Read Filter Configuration")) {
+      save_(new QPushButton("Save Read Filter Configuration")),
+      reset_(new QPushButton("Reset")),
+      filter_(panel.tab) {
     for (int buffer = 0; buffer < BUFFERS; ++buffer)
         buffer_->addItem(QString::number(buffer));
-    QWidget *reset = button("Reset", [this] { show_values({}); }).widget;
-    reset->setObjectName("button_reset_read_filter_configuration");
+    reset_->setObjectName("button_reset_read_filter_configuration");
     QWidget *page = panel.add_page("Read Filters");
     add_row(page, "Read Buffer:", buffer_);
     add_row(page, "Mode:", named(mode_, "Filter Mode")); // other pages have the same labels
     add_row(page, "Mask [Hex]:", named(mask_, "Filter Mask"));
     add_row(page, "Identifier [Hex]:", named(identifier_, "Filter Identifier"));
-    can::add_buttons(page, {named(save_, save_->text()), reset});
+    can::add_buttons(page, {named(save_, save_->text()), reset_});
 
     connect(buffer_, qOverload<int>(&QComboBox::currentIndexChanged), this, &ReadFilterForm::show_buffer);
     connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, &ReadFilterForm::adapt_to_mode);
     for (const ValueControl &control : {ValueControl(mode_), ValueControl(mask_), ValueControl(identifier_)})
         on_change(control, Report::each_step, this, [this] { save_->setEnabled(true); });
     connect(save_, &QPushButton::clicked, this, &ReadFilterForm::save);
-    connect(&tab_, &PluginBase::started, this, &ReadFilterForm::read);
+    connect(reset_, &QPushButton::clicked, this, [this] { show_values({}); });
+    connect(&tab_, &PluginBase::started, this, [this] {
+        filters_.fill({});
+        show_buffer();
+        read_next();
+    });
     adapt_to_mode();
     show_buffer();
 }
 
-void ReadFilterForm::read() {
-    for (int buffer = 0; buffer < BUFFERS; ++buffer)
-        tab_.read_for(
-            this, [=, device = device_] { return device.get_read_filter_configuration(buffer); },
-            [=, this](const Configuration &configuration) {
-                filters_[size_t(buffer)] = configuration;
-                if (buffer == buffer_->currentIndex())
-                    show_buffer();
-            });
+// One after the other, or a silent module would hold up everything else that the tab asks for.
+void ReadFilterForm::read_next() {
+    const auto unknown = std::ranges::find_if(filters_, [](const auto &filter) { return !filter; });
+    if (unknown == filters_.end())
+        return;
+    const int buffer = shown_filter() ? int(unknown - filters_.begin()) : buffer_->currentIndex();
+    filter_.ask([=, device = device_] { return device.get_read_filter_configuration(buffer); },
+                [=, this](const Configuration &configuration) {
+                    filters_[size_t(buffer)] = configuration;
+                    if (buffer == buffer_->currentIndex())
+                        show_buffer();
+                    read_next();
+                });
 }
 
 void ReadFilterForm::show_buffer() {
-    show_values(filters_.at(size_t(buffer_->currentIndex())).value_or(Configuration{}));
+    const bool is_known = shown_filter().has_value();
+    mode_->setEnabled(is_known);
+    reset_->setEnabled(is_known);
+    show_values(shown_filter().value_or(Configuration{}));
     save_->setEnabled(false);
 }
 
@@ -66,7 +81,7 @@ void ReadFilterForm::save() {
     const int buffer = buffer_->currentIndex();
     const Configuration configuration = {uint8_t(mode_->currentIndex()), uint32_t(mask_->value()),
                                          uint32_t(identifier_->value())};
-    filters_.at(size_t(buffer)) = configuration;
+    shown_filter() = configuration;
     save_->setEnabled(false);
     tab_.queue(
         [=, device = device_] {

@@ -3,11 +3,12 @@
 #include <optional>
 
 #include "bindings/quorblet_can_v2.h"
+#include "plugin_system/parts/question.h"
 #include "plugin_system/plugins/can/can_panel.h"
 
 namespace can_v2 {
 
-// The filters of the read buffers, of which one is shown.
+// The filters of the read buffers, of which one is shown. It can be changed once the module has told it.
 class ReadFilterForm : public QObject {
 public:
     ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device);
@@ -16,18 +17,20 @@ private:
     using Configuration = QuorbletCANV2::ReadFilterConfiguration;
     static constexpr int BUFFERS = 32;
 
-    void read();
+    void read_next();
     void show_buffer();
     void show_values(const Configuration &configuration);
     void adapt_to_mode();
     void save();
+    std::optional<Configuration> &shown_filter() { return filters_.at(size_t(buffer_->currentIndex())); }
 
     PluginBase &tab_;
     const QuorbletCANV2 device_;
     QComboBox *const buffer_, *const mode_;
     SpinBoxHex *const mask_, *const identifier_;
-    QPushButton *const save_;
+    QPushButton *const save_, *const reset_;
     std::array<std::optional<Configuration>, BUFFERS> filters_; // as read or saved last
+    Question filter_;                                           // the next that is unknown
 };
 
 } // namespace can_v2

@@ -1,6 +1,7 @@
 #include "bindings/quorblet_dmx.h"
 #include "plugin_system/device_tab.h"
 #include "plugin_system/parts/bus_leds.h"
+#include "plugin_system/parts/question.h"
 #include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/dmx/channel_table.h"
 #include "plugin_system/plugins/dmx/overview.h"
@@ -37,6 +38,7 @@ private:
     void start() override {
         starting_ = true;
         sending_ = false;
+        table_->set_editable(false); // the module's frame would take away what is set meanwhile
     }
     void stop() override { wait_for_first_read_ = true; }
 
@@ -52,12 +54,15 @@ private:
 
         mode_setting->follow([this, duration](int shown) {
             const bool is_master = shown == device.DMX_MODE_MASTER;
-            table_->set_editable(is_master);
             show_row(duration, is_master);
             if (std::exchange(starting_, false) && is_master)
-                read_for(
-                    this, [device = device] { return device.read_frame(); },
-                    [this](const auto &answer) { load(answer.frame); });
+                return first_frame_.ask([device = device] { return device.read_frame(); },
+                                        [this](const auto &answer) {
+                                            load(answer.frame);
+                                            table_->set_editable(true);
+                                        });
+            first_frame_.drop();
+            table_->set_editable(is_master);
         });
         // A module that was a slave sends no frame that could get lost.
         mode_setting->on_written([this](int chosen) {
@@ -85,6 +90,7 @@ private:
 
     DMXOverview *const overview_;
     ChannelTable *const table_;
+    Question first_frame_{*this};
     bool starting_ = false;
     bool wait_for_first_read_ = true; // or the frame that the module sends would be overwritten
     bool sending_ = false;            // a frame that the module hasn't taken yet

@@ -1,5 +1,6 @@
 #include "bindings/quorblet_dual_button.h"
 #include "plugin_system/device_tab.h"
+#include "plugin_system/parts/question.h"
 #include "plugin_system/plugins/dual_button/dual_button_panel.h"
 
 #include <QVBoxLayout>
@@ -13,6 +14,7 @@ public:
           panel_(new DualButtonPanel(*this, "Button L", "Button R",
                                      [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); })) {
         (new QVBoxLayout(this))->addWidget(panel_);
+        panel_->on_switched = [this] { read_leds(); }; // an answer from before would bring the old state back
         on_callback(device.CALLBACK_STATE_CHANGED,
                     [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
                         panel_->show_led_states(led_l, led_r);
@@ -22,13 +24,18 @@ public:
 
 private:
     void start() override {
-        queue([device = device] { return device.get_led_state(); },
-              [this](const auto &state) { panel_->show_led_states(state.led_l, state.led_r); });
-        queue([device = device] { return device.get_button_state(); },
-              [this](const auto &state) { panel_->show_button_states(state.button_l, state.button_r); });
+        read_leds();
+        buttons_.ask([device = device] { return device.get_button_state(); },
+                     [this](const auto &state) { panel_->show_button_states(state.button_l, state.button_r); });
+    }
+
+    void read_leds() {
+        leds_.ask([device = device] { return device.get_led_state(); },
+                  [this](const auto &state) { panel_->show_led_states(state.led_l, state.led_r); });
     }
 
     DualButtonPanel *panel_;
+    Question leds_{*this}, buttons_{*this};
 };
 
 static const RegisterTab<DualButton> registered{"dual_button"};

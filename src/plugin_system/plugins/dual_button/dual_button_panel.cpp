@@ -22,6 +22,7 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
                 side.update();
                 tab.queue([set_led_state, l = *sides_[0].led_state, r = *sides_[1].led_state] { set_led_state(l, r); },
                           Ignore{}, OnFailure::report);
+                on_switched();
             });
             return button;
         };

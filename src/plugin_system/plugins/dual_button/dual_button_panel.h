@@ -21,6 +21,8 @@ public:
 
     DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r, const SetLedState &set_led_state);
 
+    std::function<void()> on_switched = [] {}; // an LED is about to be
+
     void show_led_states(int led_l, int led_r);
     void show_button_states(int button_l, int button_r);
 

@@ -29,7 +29,11 @@ bool contains(const std::vector<int> &channels, int channel) {
 } // namespace
 
 GroupedChannels::GroupedChannels(ControlRows &panel, const ModuleGroup &group)
-    : QObject(&panel.tab), tab_(panel.tab), group_(group), set_(named(new QPushButton("Set\nGroup"), "Set Group")) {
+    : QObject(&panel.tab),
+      tab_(panel.tab),
+      group_(group),
+      present_(panel.tab),
+      set_(named(new QPushButton("Set\nGroup"), "Set Group")) {
     auto *selectors = new QWidget;
     auto *grid = new QGridLayout(selectors);
     grid->setColumnStretch(0, 1);
@@ -78,16 +82,15 @@ void GroupedChannels::add(QWidget *picture, QWidget *value) {
 }
 
 void GroupedChannels::read() {
-    if (available_ && !group_.available_changes)
-        return read_group();
-    tab_.read_for(this, group_.read_available, [this](int available) {
-        available_ = available;
-        read_group();
-    });
-}
-
-void GroupedChannels::read_group() {
-    tab_.read_for(this, group_.read, [this](const ModuleGroup::Ports &ports) { show(ports); });
+    present_.ask(
+        [group = group_, known = group_.available_changes ? std::nullopt : available_] {
+            const int available = known ? *known : group.read_available();
+            return std::pair(available, group.read());
+        },
+        [this](const std::pair<int, ModuleGroup::Ports> &present) {
+            available_ = present.first;
+            show(present.second);
+        });
 }
 
 void GroupedChannels::show(const ModuleGroup::Ports &ports) {
@@ -133,9 +136,12 @@ void build_grouped_outputs(ControlRows &panel, const ModuleGroup &group, const O
         add_monoflop_row(panel, *new MonoflopEditor(switched->monoflop(), monoflops), monoflop_value_label);
 
     grouped->on_read([pin](const std::vector<int> &served) {
+        const QVariant selected = pin->currentData();
         pin->clear();
         for (const int channel : served)
             pin->addItem(QString("Pin %1").arg(channel), channel);
+        // Or "Go" would switch another one than the user has chosen.
+        pin->setCurrentIndex(std::max(0, pin->findData(selected)));
     });
     grouped->on_set([switched](const std::vector<int> &served) {
         for (const SwitchedOutputs::Output &output : switched->outputs()) {

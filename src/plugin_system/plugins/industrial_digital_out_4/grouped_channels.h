@@ -37,13 +37,13 @@ public:
 
 private:
     void read();
-    void read_group();
     void show(const ModuleGroup::Ports &ports);
     void set();
 
     PluginBase &tab_;
     const ModuleGroup group_;
     std::optional<int> available_;
+    Question present_;
     std::array<QComboBox *, 4> selectors_;
     std::array<QWidget *, 4> blocks_;
     QPushButton *set_;

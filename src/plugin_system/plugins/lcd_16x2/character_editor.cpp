@@ -17,21 +17,26 @@ static uint8_t bit_of(size_t pixel) {
 }
 
 CharacterEditor::CharacterEditor(PluginBase &tab, const CustomCharacters &characters)
-    : index_(choice_below(CUSTOM_CHARACTERS)), canvas_(new ScribbleWidget(COLUMNS, ROWS, 25, Qt::white, Qt::blue)) {
-    const auto read = [this, &tab, read = characters.read] {
-        tab.read_for(
-            this, [read, index = index_->currentIndex()] { return read(index); },
-            [this](const Character &character) { show_character(character); });
-    };
-    connect(index_, qOverload<int>(&QComboBox::currentIndexChanged), this, read);
+    : tab_(tab),
+      characters_(characters),
+      index_(choice_below(CUSTOM_CHARACTERS)),
+      canvas_(new ScribbleWidget(COLUMNS, ROWS, 25, Qt::white, Qt::blue)),
+      save_(named(new QPushButton("Save Character"), "Save Character")),
+      character_(tab) {
+    connect(index_, qOverload<int>(&QComboBox::currentIndexChanged), this, &CharacterEditor::read);
+    connect(&tab, &PluginBase::started, this, [this] {
+        if (!known_)
+            read();
+    });
+    connect(save_, &QPushButton::clicked, this, [this] {
+        tab_.queue([write = characters_.write, index = index_->currentIndex(), character = get_drawn()] {
+            write(index, character);
+        });
+    });
     read();
 
     auto *form = new QFormLayout;
     add_row(form, "Index:", index_);
-    auto *save = named(new QPushButton("Save Character"), "Save Character");
-    connect(save, &QPushButton::clicked, this, [this, &tab, write = characters.write] {
-        tab.queue([write, index = index_->currentIndex(), character = get_drawn()] { write(index, character); });
-    });
     const QString show_all_text = "Show all Custom Characters on LCD";
     auto *show_all = named(new QPushButton(show_all_text), show_all_text);
     connect(show_all, &QPushButton::clicked, this, tab.queued(characters.show_all, OnFailure::count));
@@ -40,7 +45,7 @@ CharacterEditor::CharacterEditor(PluginBase &tab, const CustomCharacters &charac
 
     auto *controls = new QVBoxLayout;
     controls->addLayout(form);
-    controls->addWidget(save);
+    controls->addWidget(save_);
     controls->addWidget(show_all);
     controls->addWidget(help);
     controls->addStretch();
@@ -49,6 +54,23 @@ CharacterEditor::CharacterEditor(PluginBase &tab, const CustomCharacters &charac
     columns->addWidget(new QLabel("Custom Character:"));
     columns->addWidget(canvas_);
     columns->addLayout(controls, 1);
+}
+
+void CharacterEditor::read() {
+    set_known(false);
+    canvas_->clear_image();
+    character_.ask([read = characters_.read, index = index_->currentIndex()] { return read(index); },
+                   [this](const Character &character) {
+                       show_character(character);
+                       set_known(true);
+                   });
+}
+
+// Before the character is there, the canvas has nothing that could be saved.
+void CharacterEditor::set_known(bool known) {
+    known_ = known;
+    canvas_->setEnabled(known);
+    save_->setEnabled(known);
 }
 
 Character CharacterEditor::get_drawn() {

@@ -4,8 +4,9 @@
 #include <functional>
 
 #include <QComboBox>
+#include <QPushButton>
 
-#include "plugin_system/plugin_base.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/scribble_widget.h"
 
 namespace character_display {
@@ -28,11 +29,18 @@ public:
     CharacterEditor(PluginBase &tab, const CustomCharacters &characters);
 
 private:
+    void read();
+    void set_known(bool known);
     Character get_drawn();
     void show_character(const Character &character);
 
-    QComboBox *index_;
-    ScribbleWidget *canvas_;
+    PluginBase &tab_;
+    const CustomCharacters characters_;
+    QComboBox *const index_;
+    ScribbleWidget *const canvas_;
+    QPushButton *const save_;
+    bool known_ = false;
+    Question character_;
 };
 
 } // namespace character_display
