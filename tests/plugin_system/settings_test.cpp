@@ -87,6 +87,21 @@ TEST(Settings, OnlyChangesAreWritten) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(7, 51))) << "what no item shows goes back as it came";
 }
 
+TEST(Settings, ANumberThatIsBeingTypedStays) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.tab->stop_plugin();
+    hall.device.set("get_edge_count_config", {{"edge_type", 2}, {"debounce", 60}});
+    hall.device.misbehave({.delay = 100ms}, "get_edge_count_config");
+    hall.tab->start_plugin();
+    hall.debounce->selectAll();
+    QTest::keyClicks(hall.debounce, "12");
+    EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->currentIndex() == 2; }));
+    QTest::keyClicks(hall.debounce, "3\r");
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(2, 123)));
+}
+
 TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
     HallEffect hall;
     hall.open();

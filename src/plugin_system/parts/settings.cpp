@@ -2,12 +2,21 @@
 
 #include <numeric>
 
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include "widgets/controls.h"
 
 constexpr int ASK_AGAIN_AFTER_MS = 1000;
 constexpr int GATHER_MS = 50;
+
+// Whether the user is in the middle of a number.
+static bool is_typed(const ValueControl &control, const std::optional<qint64> &shown) {
+    const auto *slider = std::get_if<SliderSpin *>(&control);
+    const auto *spin = slider ? (*slider)->spin() : qobject_cast<QAbstractSpinBox *>(widget_of(control));
+    return spin && shown && spin->findChild<QLineEdit *>()->isModified() &&
+           (get_value(control) != shown || !spin->hasAcceptableInput());
+}
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
     : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
@@ -115,6 +124,10 @@ void SettingsBase::take(WriteBack write_back) {
         Field &field = fields_[i];
         if (stepwise)
             set_field(i, told[i]);
+        if (is_typed(field.control, field.shown)) {
+            field.shown = told[i];
+            continue;
+        }
         const auto before = get_value(field.control);
         {
             const QScopedValueRollback filling(filling_, true);
