@@ -184,6 +184,27 @@ TEST(NFCTab, LeavesAWorkingModuleInItsMode) {
     }
 }
 
+TEST(NFCTab, UnlocksAPanelWhoseModuleHasEndedUnheard) {
+    for (const auto &[mode, panel, busy] :
+         {std::tuple(NFC::MODE_READER, "widget_reader", 2), {NFC::MODE_CARDEMU, "widget_card_emulation", 2}}) {
+        SCOPED_TRACE(panel);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug("nfc", "abc");
+        device.set("get_mode", mode);
+        const std::string prefix = mode == NFC::MODE_READER ? "reader" : "cardemu";
+        device.set(prefix + "_get_state", {{"state", 128}});
+        PluginBase *tab = bench.open("abc");
+        bench.finish_calls();
+        device.callback(mode == NFC::MODE_READER ? "CALLBACK_READER_STATE_CHANGED" : "CALLBACK_CARDEMU_STATE_CHANGED",
+                        {busy, false});
+        const auto *controls = tab->findChild<QWidget *>(panel);
+        EXPECT_TRUE(bench.wait_for([&] { return !controls->isEnabled(); }));
+        tab->pause_plugin();
+        tab->resume_plugin();
+        EXPECT_TRUE(bench.wait_for([&] { return controls->isEnabled(); }));
+    }
+}
+
 TEST(NFCTab, NeedsNewerFirmwareForSimpleMode) {
     NFCTab bench(NFC::MODE_READER, {.firmware = {2, 0, 5}});
     make_change(bench.tab, {"combo_mode", "Simple"});

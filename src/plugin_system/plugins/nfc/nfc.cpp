@@ -170,6 +170,11 @@ void NFC::take_over(const ModuleStatus &status) {
     fill(mode_, status.mode, Echo::silent);
     show_mode(status);
     simple_mode_->set_polling(status.mode == device.MODE_SIMPLE);
+    // The module may have ended its work while the connection was lost, and nobody has heard it.
+    if (status.mode == device.MODE_READER)
+        reader_->setEnabled(*status.state > device.READER_STATE_REQUEST_NDEF);
+    else if (status.state == device.P2P_STATE_IDLE)
+        state_changed(status);
 }
 
 void NFC::set_mode(int mode, OnFailure on_failure) {
