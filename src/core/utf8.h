@@ -7,3 +7,5 @@
 
 // Nothing for bytes that are no text: QString::fromUtf8 would put replacement characters there.
 std::optional<QString> decode_utf8(const QByteArray &bytes);
+// The same for what somebody is still writing: leaves out a character at its end that isn't complete yet.
+std::optional<QString> decode_growing_utf8(const QByteArray &bytes);

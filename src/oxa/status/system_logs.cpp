@@ -61,7 +61,7 @@ static QString to_text(QByteArray log, bool truncated) {
             ++rest;
         log.remove(0, rest);
     }
-    std::optional<QString> text = decode_utf8(log);
+    std::optional<QString> text = decode_growing_utf8(log);
     if (!text)
         throw std::runtime_error("Log file is not UTF-8 encoded");
     // Where the power failed, the file system has filled a block with zeros.

@@ -6,6 +6,7 @@
 #include <QGridLayout>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QTimer>
 
 #include "core/job.h"
 #include "core/resources.h"
@@ -22,6 +23,8 @@
 namespace oxa {
 
 constexpr int PROGRESS_STEPS = 1000;
+constexpr int PIECE = 1 << 16;        // letters that are shown at once
+constexpr int LONGEST_LINE = 1 << 12; // where a piece has no end of a line
 
 // The first lines of a log that goes on and on may have been blanked to save room.
 static QString without_leading_space(const QString &text) {
@@ -55,9 +58,14 @@ ProgramInfoLogsView::ProgramInfoLogsView(QWidget *parent, const Session &session
     auto *grid = new QGridLayout(this);
     grid->addWidget(download_ = named(new QLabel("Download:"), "Download"), 0, 0);
     grid->addWidget(progress_, 0, 1);
-    grid->addWidget(new QLabel("Date / Time:"), 1, 0);
+    const auto make_label = [](const QString &text, const char *name) {
+        auto *label = new QLabel(text);
+        label->setObjectName(name);
+        return label;
+    };
+    grid->addWidget(make_label("Date / Time:", "label"), 1, 0);
     grid->addWidget(named(new QLabel(QString("%1 (%2)").arg(when, name ? name->stream : name_)), "Date Time"), 1, 1);
-    grid->addWidget(new QLabel("Content:"), 2, 0, Qt::AlignTop);
+    grid->addWidget(make_label("Content:", "label_4"), 2, 0, Qt::AlignTop);
     grid->addWidget(text_, 2, 1);
     auto *buttons = new QHBoxLayout;
     buttons->addStretch();
@@ -84,7 +92,7 @@ void ProgramInfoLogsView::download(const Session &session, const QString &path) 
     };
     job_ = run_job(
         this,
-        [=] {
+        [=, is_continuous = is_continuous_] {
             std::optional<File> file;
             try {
                 file = File::open(session, path);
@@ -94,7 +102,9 @@ void ProgramInfoLogsView::download(const Session &session, const QString &path) 
             const qint64 length = file->info().length;
             Log log;
             log.content = file->read(length, [&](qint64 done) { show_progress(done, length); });
-            log.text = decode_utf8(log.content);
+            log.text = decode_growing_utf8(log.content);
+            if (log.text && is_continuous)
+                log.text = without_leading_space(*log.text);
             return log;
         },
         [this](const Log &log) {
@@ -103,9 +113,30 @@ void ProgramInfoLogsView::download(const Session &session, const QString &path) 
             show_all({download_, progress_}, false);
             content_ = log.content;
             save_->setEnabled(true);
-            text_->setPlainText(is_continuous_ ? without_leading_space(*log.text) : *log.text);
+            show_text(*log.text);
         },
         [this](const Failure &failure) { show_failure(failure.text()); });
+}
+
+// A long one comes in pieces of whole lines, and the window goes on between them. A line that is longer than a piece is
+// broken, or the view would need seconds to draw it.
+void ProgramInfoLogsView::show_text(const QString &text, int start) {
+    QString piece = text.mid(start, PIECE);
+    const int lines = piece.lastIndexOf('\n') + 1;
+    if (start + PIECE < text.size())
+        piece.truncate(lines > 0 ? lines : LONGEST_LINE);
+    const int next = start + piece.size();
+    if (next < text.size() && lines == 0)
+        piece += '\n';
+    if (start == 0) {
+        text_->setPlainText(piece);
+    } else {
+        QTextCursor end(text_->document());
+        end.movePosition(QTextCursor::End);
+        end.insertText(piece);
+    }
+    if (next < text.size())
+        QTimer::singleShot(0, this, [=, this] { show_text(text, next); });
 }
 
 void ProgramInfoLogsView::show_failure(const QString &text) {

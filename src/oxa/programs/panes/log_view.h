@@ -21,6 +21,7 @@ public:
 
 private:
     void download(const Session &session, const QString &path);
+    void show_text(const QString &text, int start = 0);
     void show_failure(const QString &text);
     void save();
 
