@@ -11,7 +11,8 @@ CommandObjects::CommandObjects(const Session &session, const Command &command)
       working_directory(on_board(session, command.working_directory)) {}
 
 Command CommandObjects::read() const {
-    return {text_of(executable), texts_of(arguments), texts_of(environment), text_of(working_directory)};
+    return {readable_text_of(executable), readable_texts_of(arguments), readable_texts_of(environment),
+            readable_text_of(working_directory)};
 }
 
 } // namespace oxa

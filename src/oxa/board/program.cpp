@@ -8,7 +8,7 @@ namespace oxa {
 
 // What doesn't apply to a program has no object.
 static QString text_if_any(const Object &string) {
-    return string.id() == 0 ? QString() : text_of(string);
+    return string.id() == 0 ? QString() : readable_text_of(string);
 }
 
 QString ProgramOptions::text(const QString &name, const QString &fallback) const {
@@ -65,8 +65,8 @@ ProgramOptions Program::options() const {
     QMap<QString, QString> values;
     for (const Object &name : items_of(get("Could not get list of custom option names of program object %1",
                                            &QuorbOXA::get_custom_program_option_names)))
-        values[text_of(name)] = text_of(get("Could not get custom option value of program object %1",
-                                            &QuorbOXA::get_custom_program_option_value, name.id()));
+        values[readable_text_of(name)] = readable_text_of(get("Could not get custom option value of program object %1",
+                                                              &QuorbOXA::get_custom_program_option_value, name.id()));
     return ProgramOptions(values);
 }
 

@@ -7,6 +7,8 @@ namespace oxa {
 static constexpr int CHUNK = 58; // bytes that the board takes at once
 
 Object on_board(const Session &session, const QString &text) {
+    if (text.contains(QChar::ReplacementCharacter))
+        throw std::runtime_error("\"" + text.toStdString() + "\" is not UTF-8 encoded on the board");
     const std::string bytes = text.toStdString();
     const Object string = session.get("Could not allocate string object", &QuorbOXA::allocate_string, bytes.size(),
                                       bytes.substr(0, CHUNK));
@@ -26,7 +28,7 @@ Object on_board(const Session &session, const QStringList &texts) {
     return list;
 }
 
-QString text_of(const Object &string) {
+static QByteArray read(const Object &string) {
     const std::uint32_t length = string.session()
                                      .call(QString("Could not get length of string object %1").arg(string.id()),
                                            &QuorbOXA::get_string_length, string.id())
@@ -43,10 +45,18 @@ QString text_of(const Object &string) {
             break;
         bytes += chunk;
     }
-    const auto text = decode_utf8(QByteArray::fromStdString(bytes));
+    return QByteArray::fromStdString(bytes);
+}
+
+QString text_of(const Object &string) {
+    const auto text = decode_utf8(read(string));
     if (!text)
         throw std::runtime_error("String object " + std::to_string(string.id()) + " is not UTF-8 encoded");
     return *text;
+}
+
+QString readable_text_of(const Object &string) {
+    return QString::fromUtf8(read(string));
 }
 
 std::vector<Object> items_of(const Object &list) {
@@ -62,10 +72,10 @@ std::vector<Object> items_of(const Object &list) {
     return items;
 }
 
-QStringList texts_of(const Object &list) {
+QStringList readable_texts_of(const Object &list) {
     QStringList texts;
     for (const Object &item : items_of(list))
-        texts << text_of(item);
+        texts << readable_text_of(item);
     return texts;
 }
 

@@ -51,13 +51,16 @@ TEST_F(BoardFiles, TextsOfAnyLengthGetThereAndBack) {
         EXPECT_EQ(text_of(on_board(session, text)), text) << length;
     }
     const QString split_characters = QString("ä€𝄞").repeated(50);
-    EXPECT_EQ(texts_of(on_board(session, QStringList{"", split_characters, "b"})),
+    EXPECT_EQ(readable_texts_of(on_board(session, QStringList{"", split_characters, "b"})),
               QStringList({"", split_characters, "b"}));
     EXPECT_EQ(text_of(on_board(session, QString::fromLatin1("ab\0cd", 5))), "ab") << "the protocol can't carry more";
 
     const Object broken = session.get("", &QuorbOXA::allocate_string, 2, "\xff");
     EXPECT_EQ(failure_of([&] { text_of(broken); }),
               "String object " + std::to_string(broken.id()) + " is not UTF-8 encoded");
+    const QString readable = readable_text_of(broken);
+    EXPECT_EQ(readable, QString(QChar::ReplacementCharacter));
+    EXPECT_NE(failure_of([&] { on_board(session, readable); }), "");
 }
 
 TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
