@@ -26,15 +26,15 @@ struct StartMode {
 struct Language {
     int id; // its row in the chooser
     const char *api_name, *display_name;
-    const char *interpreter;   // its key among the versions of the board's programs; empty for compiled languages
-    const char *version_title; // "Python Version"
-    const char *word;          // "The specified Python script will be executed."
+    const char *interpreter = "";   // its key among the versions of the board's programs; empty for compiled languages
+    const char *version_title = ""; // "Python Version"
+    const char *word;               // "The specified Python script will be executed."
     std::vector<StartMode> start_modes;
-    const char *file_type; // "Python Files (*.py)"
-    QStringList file_endings;
-    const char *options_title; // "Python Options"
-    const char *new_option;    // "Python option"
-    const char *options_taker; // "This list of options will be passed to the Python interpreter."
+    const char *file_type = ""; // "Python Files (*.py)"
+    QStringList file_endings = {};
+    const char *options_title;      // "Python Options"
+    const char *new_option;         // "Python option"
+    const char *options_taker = ""; // "This list of options will be passed to the Python interpreter."
     const char *arguments_help;
 
     QString key(const QString &option) const { return QString(api_name) + '.' + option; }
