@@ -3,6 +3,7 @@
 # Takes back what import_extract was doing when it was stopped: the path of the directory to which it unpacked.
 
 import os
+import re
 import shutil
 import subprocess
 import sys
@@ -19,8 +20,8 @@ try:
         shutil.rmtree(sys.argv[1])
     if os.path.isfile(JOB_PATH):
         with open(JOB_PATH) as f:
-            is_own = sys.argv[1] in f.read()
-        if is_own:  # and not that of an earlier import, which waits for the next boot
+            directories = re.findall("/home/qn/extracted-[^'/]+", f.read())
+        if not any(os.path.isdir(directory) for directory in directories):  # else earlier imports wait for the next boot
             subprocess.call([JOB_PATH, 'start'])  # has nothing left to move, and removes itself
 except Exception as e:
     fail(3, e)

@@ -127,6 +127,18 @@ def run_or_fail(exit_code, *command):
         fail(exit_code, output.decode('utf-8', 'replace'))
 
 
+# What earlier imports have left to the next boot, if that didn't come yet.
+def get_waiting_commands():
+    start, end = JOB_SCRIPT.split('<commands>')
+    if not os.path.isfile(JOB_PATH):
+        return ''
+    with open(JOB_PATH) as f:
+        job = f.read()
+    if not job.startswith(start) or not job.endswith(end):
+        return ''
+    return job[len(start):-len(end)] + '\n'
+
+
 def import_programs(directory, identifiers):
     archive = tarfile.open(os.path.join(directory, 'archive.qnrqa'), 'r:gz')
     check_version(archive)
@@ -146,7 +158,7 @@ def import_programs(directory, identifiers):
         os.mkdir(PROGRAMS)
         give_to_user(PROGRAMS)
 
-    commands = ''
+    commands = get_waiting_commands()
     for identifier in identifiers:
         commands += JOB_COMMANDS.format(staged=quote('{0}/programs/{1}'.format(extracted, identifier)),
                                         program=quote('{0}/{1}'.format(PROGRAMS, identifier)))
