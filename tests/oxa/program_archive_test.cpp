@@ -105,9 +105,11 @@ TEST(ProgramArchives, TellWhatIsInThem) {
                                                           "custom.first_upload_x = 13\n"},
                             {"programs/empty/program.conf", "custom.name = \xE4\ncustom.language = klingon\n"},
                             {"programs/program.conf", "custom.name = wrong\n"},
+                            {"programs/long/program.conf", "custom.name = " + std::string(1'000'000, 'x') + '\n'},
+                            {"programs/" + std::string(1000, 'x') + "/program.conf", ""},
                             VERSION}));
     std::vector<ListedProgram> programs = read_program_archive(path);
-    ASSERT_EQ(programs.size(), 2);
+    ASSERT_EQ(programs.size(), 3);
     EXPECT_EQ(programs[0].identifier, "abc");
     EXPECT_EQ(programs[0].options.text("name"), QString::fromUtf8("\xC3\xA4 \\n \xF0\x9F\x98\x80"));
     EXPECT_EQ(programs[0].options.text("language"), "python");
@@ -115,6 +117,7 @@ TEST(ProgramArchives, TellWhatIsInThem) {
     EXPECT_EQ(programs[1].identifier, "empty");
     EXPECT_EQ(programs[1].options.text("name", "<unknown>"), "<unknown>");
     EXPECT_EQ(programs[1].options.text("language", "<unknown>"), "<unknown>");
+    EXPECT_EQ(programs[2].options.text("name").size(), 256);
 }
 
 TEST(ProgramArchives, OfAnotherKindAreRefused) {
@@ -260,6 +263,21 @@ TEST_F(Extraction, IsFinishedOnlyOnce) {
     client.board.write_file("/var/lib/boot-jobs/oxaapid-program-import", "");
     ASSERT_TRUE(boot());
     EXPECT_EQ(client.board.read_file("/home/qn/programs/abc/program.conf"), "new");
+}
+
+// The first import's reboot has failed, and the third was cancelled.
+TEST_F(Extraction, LeavesToTheNextBootWhatWaitsForIt) {
+    ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "1"}, {"programs/old/program.conf", "1"}}, {"abc", "old"})
+                  .exit_code,
+              0);
+    ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "2"}}).exit_code, 0);
+    ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "3"}}).exit_code, 0);
+    scripts.run("import_cancel", {"/home/qn/extracted-qnrqa-import-3"});
+    EXPECT_TRUE(fs::exists(job()));
+    ASSERT_TRUE(boot());
+    EXPECT_EQ(client.board.read_file("/home/qn/programs/abc/program.conf"), "2");
+    EXPECT_EQ(client.board.read_file("/home/qn/programs/old/program.conf"), "1");
+    EXPECT_TRUE(names_in(client.board, "home/qn", "extracted-").empty());
 }
 
 namespace {

@@ -63,6 +63,10 @@ void set_current_combo_index_from_data(QComboBox *combo, const QVariant &data) {
     combo->setCurrentIndex(index);
 }
 
+QString program_name(const ProgramOptions &options) {
+    return options.text("name", "<unknown>").left(LONGEST_PROGRAM_NAME);
+}
+
 QString get_program_short_status(const ProgramOptions &options, const ProgramStatus &status) {
     if (has_program_start_mode_web_interface(options))
         return "N/A";

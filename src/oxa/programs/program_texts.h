@@ -26,6 +26,10 @@ void add_choices(QComboBox *combo, const std::vector<BoardChoice> &choices, int 
 // Adds "<unknown>" for a value that no item stands for.
 void set_current_combo_index_from_data(QComboBox *combo, const QVariant &data);
 
+// "<unknown>" if it has none. No wizard lets a name be longer, but a foreign archive or a script on the board does.
+constexpr int LONGEST_PROGRAM_NAME = 256;
+QString program_name(const ProgramOptions &options);
+
 // One word for lists: "Running".
 QString get_program_short_status(const ProgramOptions &options, const ProgramStatus &status);
 

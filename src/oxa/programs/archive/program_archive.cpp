@@ -11,7 +11,8 @@
 #include "core/attempt.h"
 #include "core/job.h"
 #include "core/utf8.h"
-#include "oxa/programs/languages.h"
+#include "oxa/board/ask_again.h"
+#include "oxa/programs/program_texts.h"
 
 namespace oxa {
 
@@ -97,7 +98,7 @@ ProgramOptions parse_configuration(const QByteArray &configuration) {
                 continue;
             const auto value = decode_escapes(line.mid(start.size()).trimmed());
             if (value && (name != "language" || find_language(*value)))
-                options[name] = *value;
+                options[name] = value->left(LONGEST_PROGRAM_NAME);
         }
     }
     return ProgramOptions(options);
@@ -109,7 +110,7 @@ std::vector<ListedProgram> list_programs(const Session &session) {
     try {
         std::vector<ListedProgram> programs;
         for (const Program &program : Program::all(session))
-            programs.push_back({program.identifier(), program.options()});
+            programs.push_back(ask_again([&] { return ListedProgram{program.identifier(), program.options()}; }));
         return programs;
     } catch (const BoardError &error) {
         if (error.code == QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID)
@@ -119,7 +120,8 @@ std::vector<ListedProgram> list_programs(const Session &session) {
 }
 
 std::vector<ListedProgram> read_program_archive(const QString &path) {
-    static const QRegularExpression CONFIGURATION(R"(\Aprograms/([^/]+)/program\.conf\z)");
+    static const QRegularExpression CONFIGURATION(
+        R"(\Aprograms/([^/]{1,255})/program\.conf\z)"); // as long as a file's name can be
     const auto open = [&] { return ArchiveReader(path); };
     ArchiveReader archive = attempt("Could not open archive:\n\n", open);
     std::vector<ListedProgram> programs;

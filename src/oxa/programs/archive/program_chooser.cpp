@@ -8,7 +8,6 @@
 #include <QTreeWidget>
 
 #include "core/job.h"
-#include "oxa/programs/languages.h"
 #include "oxa/programs/program_texts.h"
 #include "plugin_system/messages.h"
 
@@ -83,8 +82,8 @@ void ProgramChooser::show_programs(std::vector<ListedProgram> programs) {
     std::ranges::sort(programs, came_earlier<ListedProgram>);
     QList<QTreeWidgetItem *> rows;
     for (const ListedProgram &program : programs)
-        rows << new QTreeWidgetItem({program.options.text("name", "<unknown>"), program.identifier,
-                                     language_name(program.options), program.is_on_board ? "Existing" : "New"});
+        rows << new QTreeWidgetItem({program_name(program.options), program.identifier, language_name(program.options),
+                                     program.is_on_board ? "Existing" : "New"});
     tree_->addTopLevelItems(rows);
     tree_->selectAll();
 }
