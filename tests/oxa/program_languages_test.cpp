@@ -348,6 +348,7 @@ TEST_F(ProgramLanguages, ChangeProgramsOfTheBoard) {
     EXPECT_THAT(info.command.environment, ElementsAre("LANG=C"));
     EXPECT_EQ(info.options.number("editable_arguments_offset"), 2);
 
+    program.set_schedule({QuorbOXA::PROGRAM_START_MODE_ALWAYS});
     stored = {program, info};
     page = open("python", stored);
     find<QComboBox>("combo_start_mode")->setCurrentText("Web Interface");
@@ -356,6 +357,7 @@ TEST_F(ProgramLanguages, ChangeProgramsOfTheBoard) {
     EXPECT_EQ(info.command.executable, "/bin/false");
     EXPECT_THAT(info.command.arguments, IsEmpty());
     EXPECT_EQ(info.options.number("editable_arguments_offset"), 0);
+    EXPECT_EQ(info.schedule.start_mode, QuorbOXA::PROGRAM_START_MODE_NEVER);
 
     program.set_schedule({QuorbOXA::PROGRAM_START_MODE_ALWAYS});
     stored = store("javascript", {{"javascript.flavor", "nodejs"}}, {"/usr/local/bin/node"});

@@ -253,7 +253,7 @@ TEST_F(ProgramWizards, MakeAProgramOfEveryLanguageThatRuns) {
 
 TEST_F(ProgramWizards, SkipWhatProgramsWithoutAProcessDontNeed) {
     prepare("a<b", "javascript", {});
-    EXPECT_EQ(wizard->currentPage()->subTitle(), "Specify how the JavaScript program [a&lt;b] should be executed.");
+    EXPECT_EQ(wizard->currentPage()->subTitle(), "Specify how the JavaScript program [a<b] should be executed.");
     next();
     EXPECT_EQ(wizard->currentId(), ProgramWizard::PAGE_SUMMARY);
     EXPECT_THAT(find<QTextBrowser>("text_summary")->toPlainText().toStdString(),
@@ -305,6 +305,20 @@ TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
     EXPECT_TRUE(board.calls("set_program_schedule").empty());
 }
 
+TEST_F(ProgramWizards, MakeAProgramThoughAnswersGetLost) {
+    prepare("patient", "python", {write_local("x.py", "")});
+    go_to(ProgramWizard::PAGE_SCHEDULE);
+    choose("combo_start_mode", "Once After Upload");
+    go_to(ProgramWizard::PAGE_UPLOAD);
+    for (const char *function : {"define_program", "set_program_command", "start_program"})
+        board.fail(function, {.no_answer = true});
+    click("button_start_upload");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); }, 30'000))
+        << log().toStdString();
+    EXPECT_EQ(read_program("patient").info.command.arguments, QStringList("x.py"));
+    EXPECT_EQ(board.calls("start_program").size(), 1);
+}
+
 TEST_F(ProgramWizards, KeepAProgramThatDoesNotCompile) {
     board.write_file("/usr/bin/make", "#!/bin/sh\necho '<x.c>: no such thing'\nexit 2\n", 0755);
     upload_compiled("old", {write_local("Makefile", ""), write_local("x", "")});
@@ -325,7 +339,7 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     const KnownProgram program = read_program("doorbell");
     const std::string bin = PROGRAMS + "doorbell/bin/";
     for (const char *name : {"a", "b", "c", "d"})
-        board.write_file(bin + name, "old");
+        board.write_file(bin + name, "old", 0755);
     const auto upload = [&](const QStringList &names) {
         auto &uploader = open<ProgramWizardUpload>(program, folder.path());
         uploader.show();
@@ -375,6 +389,8 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     const auto content = [&](const std::string &name) { return board.read_file(bin + name); };
     EXPECT_THAT((std::vector{content("a"), content("b"), content("b2"), content("c"), content("e")}),
                 ElementsAre("old", "old", "new b", "new c", "new e"));
+    EXPECT_EQ(std::filesystem::status(board.folder() / (bin + "c").substr(1)).permissions(),
+              std::filesystem::perms(0755));
 
     // "Replace" for all, but the old file stays until the new one is complete.
     board.fail("write_file_async", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE}, 2);
@@ -398,6 +414,24 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     wizard->reject();
     EXPECT_TRUE(waits_until_gone(bin + "big"));
     EXPECT_EQ(files(), 7);
+}
+
+TEST_F(ProgramWizards, LetNoKeyEndATransferByAccident) {
+    board.write_file(PROGRAMS + "doorbell/bin/a", "old");
+    open<ProgramWizardUpload>(read_program("doorbell"), folder.path()).show();
+    add_files({write_local("a", "new"), write_local("b", "new")});
+    next();
+    const auto press = [&](const QString &button) {
+        find<QPushButton>(button)->setFocus();
+        for (const auto key : {Qt::Key_Space, Qt::Key_Space, Qt::Key_Return})
+            QTest::keyClick(wizard->focusWidget(), key);
+        EXPECT_TRUE(wizard->isVisible()) << button.toStdString();
+    };
+    press("button_start_upload");
+    ASSERT_TRUE(TabBench::wait_for([&] { return find<QPushButton>("button_skip")->isVisible(); }));
+    board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED});
+    press("button_skip");
+    EXPECT_TRUE(wait_for_log("...error: "));
 }
 
 TEST_F(ProgramWizards, DownloadOnlyIntoTheFolderThatWasChosen) {
@@ -468,8 +502,10 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     choose("combo_language", "Python");
     EXPECT_TRUE(can_go_on());
     click("check_auto_generate");
-    identifier->setText("taken");
-    EXPECT_FALSE(can_go_on());
+    for (const char *wrong : {"taken", "", "ab"}) {
+        identifier->setText(wrong);
+        EXPECT_FALSE(can_go_on()) << wrong;
+    }
     identifier->setText("free");
     next();
 

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Renames a file or a directory: its old and its new path.
+# Renames a file or a directory: its old and its new path. What is there already stays, unless "replace" follows.
 
 import os
 import sys
@@ -11,6 +11,8 @@ if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
 
 try:
+    if sys.argv[3:] != ['replace'] and os.path.lexists(sys.argv[2]):
+        raise ValueError('There is something of this name already')
     os.rename(sys.argv[1], sys.argv[2])
 except Exception as e:
     fail(3, e)

@@ -9,8 +9,6 @@
 
 namespace oxa {
 
-constexpr int LONGEST_NAME = 256;
-
 QString make_identifier(const QString &name, const QStringList &taken) {
     QString base;
     for (const uint character : name.toUcs4()) {
@@ -33,8 +31,8 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
       language_(new QComboBox),
       description_(new QPlainTextEdit) {
     setTitle(title_prefix + "General Information");
-    name_->setMaxLength(LONGEST_NAME);
-    identifier_->setMaxLength(LONGEST_NAME);
+    name_->setMaxLength(LONGEST_PROGRAM_NAME);
+    identifier_->setMaxLength(LONGEST_PROGRAM_NAME);
     identifier_->setValidator(new QRegularExpressionValidator(program_identifier_pattern(), identifier_));
     auto_generate_->setChecked(true);
     language_->addItem("Select...");
@@ -44,7 +42,8 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
                                                                       : language.display_name);
 
     const auto require = [this](const Widgets &row, QLineEdit *edit) {
-        auto *check = new FieldCheck(static_cast<QLabel *>(row.front()), [edit] { return !edit->text().isEmpty(); });
+        auto *check = new FieldCheck(static_cast<QLabel *>(row.front()),
+                                     [edit] { return !edit->text().isEmpty() && edit->hasAcceptableInput(); });
         check->watch(edit);
         connect(check, &FieldCheck::flipped, this, &ProgramPage::completeChanged);
     };
@@ -145,7 +144,7 @@ void ProgramPageGeneral::check_identifier() {
 }
 
 bool ProgramPageGeneral::isComplete() const {
-    return !name_->text().isEmpty() && !identifier_->text().isEmpty() && identifier_is_unique_ &&
+    return !name_->text().isEmpty() && identifier_->hasAcceptableInput() && identifier_is_unique_ &&
            language_->currentIndex() > 0;
 }
 

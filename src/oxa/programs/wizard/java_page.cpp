@@ -117,8 +117,8 @@ template <class F> void ProgramPageJava::search(F function) {
 }
 
 void ProgramPageJava::search_uploads() {
-    const auto *files = qobject_cast<ProgramPageFiles *>(wizard()->page(ProgramWizard::PAGE_FILES));
-    if (!files || !wizard()->hasVisitedPage(ProgramWizard::PAGE_FILES) || files->get_uploads().empty())
+    const auto *files = program_wizard().visited<ProgramPageFiles>(ProgramWizard::PAGE_FILES);
+    if (!files || files->get_uploads().empty())
         return;
     search([uploads = files->get_uploads()] { return get_main_classes_from_class_or_jar(uploads); });
 }

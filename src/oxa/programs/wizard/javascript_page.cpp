@@ -79,11 +79,4 @@ QString ProgramPageJavaScript::html_summary() const {
                         : ProgramPageLanguage::html_summary();
 }
 
-std::vector<ProgramChange> ProgramPageJavaScript::changes() const {
-    std::vector<ProgramChange> changes = ProgramPageLanguage::changes();
-    if (is_browser())
-        changes.push_back({"schedule", [](const Program &program) { program.set_schedule({}); }});
-    return changes;
-}
-
 } // namespace oxa

@@ -17,7 +17,6 @@ public:
     std::optional<Command> command() const override;
     Options options() const override;
     QString html_summary() const override;
-    std::vector<ProgramChange> changes() const override;
 
 private:
     void update_ui_state() override;

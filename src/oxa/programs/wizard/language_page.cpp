@@ -265,7 +265,8 @@ QString ProgramPageLanguage::html_summary() const {
            summary_line(language_.options_title, options_.editor->texts().join(' '));
 }
 
-// The command's first arguments and environment variables are this page's, the others those of the arguments page.
+// The command's first arguments and environment variables are this page's, the others those of the arguments page. The
+// board would go on starting what stands for no command.
 std::vector<ProgramChange> ProgramPageLanguage::changes() const {
     const auto rest = [&](const QStringList &texts, const QString &offset) {
         return texts.mid(std::max(0, int(edited()->info.options.number(offset))));
@@ -273,21 +274,25 @@ std::vector<ProgramChange> ProgramPageLanguage::changes() const {
     const Command &before = edited()->info.command;
     Command command{.executable = NO_COMMAND, .working_directory = "."};
     int arguments = 0, variables = 0;
+    std::vector<ProgramChange> changes;
     if (const std::optional<Command> mine = this->command()) {
         command = *mine;
         arguments = command.arguments.size();
         variables = command.environment.size();
         command.arguments += rest(before.arguments, "editable_arguments_offset");
         command.environment += rest(before.environment, "editable_environment_offset");
+    } else {
+        changes.push_back({"schedule", [](const Program &program) { program.set_schedule({}); }});
     }
     Options options = this->options();
     options.emplace_back("editable_arguments_offset", arguments);
     options.emplace_back("editable_environment_offset", variables);
-    return {{"command", [command](const Program &program) { program.set_command(command); }},
-            {"custom options", [options](const Program &program) {
-                 for (const auto &[name, value] : options)
-                     program.set_option(name, value);
-             }}};
+    changes.push_back({"command", [command](const Program &program) { program.set_command(command); }});
+    changes.push_back({"custom options", [options](const Program &program) {
+                           for (const auto &[name, value] : options)
+                               program.set_option(name, value);
+                       }});
+    return changes;
 }
 
 } // namespace oxa

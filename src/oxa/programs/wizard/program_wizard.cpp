@@ -6,6 +6,7 @@
 #include <QScreen>
 
 #include "core/job.h"
+#include "oxa/board/ask_again.h"
 #include "plugin_system/messages.h"
 
 namespace oxa {
@@ -16,7 +17,7 @@ ProgramWizard::ProgramWizard(QWidget *parent, const ProgramWizardContext &contex
     setModal(true);
     resize(700, 700);
     setWizardStyle(QWizard::ModernStyle);
-    setSubTitleFormat(Qt::RichText);
+    setSubTitleFormat(Qt::PlainText); // else there is room for one line only
     setOption(QWizard::NoBackButtonOnStartPage);
     setOption(QWizard::DisabledBackButtonOnLastPage); // it transfers files
 }
@@ -53,7 +54,7 @@ bool ProgramPage::event(QEvent *event) {
 void ProgramPage::set_formatted_sub_title(QString text) {
     const Language *language = program_wizard().language();
     text.replace("{language}", language ? language->display_name : "");
-    setSubTitle(text.replace("{name}", get_field("name").toString().toHtmlEscaped()));
+    setSubTitle(text.replace("{name}", get_field("name").toString()));
 }
 
 void apply_program_changes(QObject *context, const KnownProgram &program, const std::vector<ProgramChange> &changes,
@@ -70,7 +71,7 @@ void apply_program_changes(QObject *context, const KnownProgram &program, const 
         [program, steps] {
             for (const auto &[what, write] : steps) {
                 try {
-                    write(program.program);
+                    ask_again([&] { write(program.program); });
                 } catch (const std::exception &error) {
                     throw ChangeFailed(QString("Could not update %1 of program [%2]:\n\n%3")
                                            .arg(what, program.name(), error.what())

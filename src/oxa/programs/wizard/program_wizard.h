@@ -4,7 +4,7 @@
 
 #include "oxa/oxa_tab.h"
 #include "oxa/programs/executable_versions.h"
-#include "oxa/programs/languages.h"
+#include "oxa/programs/program_texts.h"
 
 namespace oxa {
 
@@ -13,7 +13,7 @@ struct KnownProgram {
     Program program;
     ProgramInfo info;
 
-    QString name() const { return info.options.text("name", "<unknown>"); }
+    QString name() const { return program_name(info.options); }
 };
 
 struct ProgramWizardContext {
@@ -57,6 +57,10 @@ public:
     // by itself, unless its general page is shown.
     QVariant get_field(const QString &name) const;
     const Language *language() const; // nothing while none is chosen
+    // Nothing unless the user has been there.
+    template <class Page> Page *visited(int id) const {
+        return hasVisitedPage(id) ? qobject_cast<Page *>(page(id)) : nullptr;
+    }
 
     // The user's files, relative to the program's folder "bin".
     virtual QStringList available_files() const { return {}; }

@@ -26,11 +26,7 @@ ProgramPageSummary::ProgramPageSummary(const QString &title_prefix) : summary_(n
 
 void ProgramPageSummary::initializePage() {
     set_formatted_sub_title("The complete configuration of the {language} program [{name}].");
-    ProgramWizard &wizard = program_wizard();
-    const auto visited = [&]<class Page>(Page **page, int id) {
-        *page = wizard.hasVisitedPage(id) ? dynamic_cast<Page *>(wizard.page(id)) : nullptr;
-        return *page != nullptr;
-    };
+    const ProgramWizard &wizard = program_wizard();
     const Language *language = wizard.language();
     if (!language)
         return;
@@ -40,20 +36,20 @@ void ProgramPageSummary::initializePage() {
                 {"Name: " + get_field("name").toString(), "Identifier: " + get_field("identifier").toString(),
                  QString("Language: ") + language->display_name, "Description: " + get_field("description").toString()},
                 "");
-    if (ProgramPageFiles * files; visited(&files, ProgramWizard::PAGE_FILES))
+    if (const auto *files = wizard.visited<ProgramPageFiles>(ProgramWizard::PAGE_FILES))
         text += section("Files", files->get_items(), " (none)");
-    if (ProgramPageLanguage * page; visited(&page, ProgramWizard::page_of(*language)))
+    if (const auto *page = wizard.visited<ProgramPageLanguage>(ProgramWizard::page_of(*language)))
         text += QString("<b>%1 Configuration</b><br/>%2<br/>").arg(language->display_name, page->html_summary());
-    if (ProgramPageArguments * arguments; visited(&arguments, ProgramWizard::PAGE_ARGUMENTS))
+    if (const auto *arguments = wizard.visited<ProgramPageArguments>(ProgramWizard::PAGE_ARGUMENTS))
         text += section("Arguments", arguments->get_arguments(), " (none)") +
                 section("Environment", arguments->get_environment(), " (empty)");
-    if (ProgramPageStdio * stdio; visited(&stdio, ProgramWizard::PAGE_STDIO)) {
+    if (const auto *stdio = wizard.visited<ProgramPageStdio>(ProgramWizard::PAGE_STDIO)) {
         const QStringList streams = stdio->summary();
         text += section(
             "Stdio Redirection",
             {"Standard Input: " + streams[0], "Standard Output: " + streams[1], "Standard Error: " + streams[2]}, "");
     }
-    if (ProgramPageSchedule * schedule; visited(&schedule, ProgramWizard::PAGE_SCHEDULE))
+    if (const auto *schedule = wizard.visited<ProgramPageSchedule>(ProgramWizard::PAGE_SCHEDULE))
         text += "<b>Schedule</b><br/>" + schedule->html_summary();
     summary_->setHtml(text);
 }

@@ -115,6 +115,7 @@ ProgramPageTransfer::ProgramPageTransfer(const TransferDirection &direction, con
     file_->hide();
     show_all(conflict_widgets_, false);
     connect(start_, &QPushButton::clicked, this, [this] {
+        log_->setFocus(); // else "Cancel" would get it, and the next key would end all
         start_->setEnabled(false);
         start();
     });
@@ -249,6 +250,7 @@ void ProgramPageTransfer::check_new_name() {
 
 void ProgramPageTransfer::decide(Decision::Kind kind) {
     if (const Decided decided = std::exchange(decided_, {})) {
+        log_->setFocus();
         show_all(conflict_widgets_, false);
         decided->set_value({kind, new_name_->text(), remember_->isChecked()});
     }

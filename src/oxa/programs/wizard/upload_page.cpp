@@ -8,6 +8,7 @@
 #include <QFileInfo>
 
 #include "core/attempt.h"
+#include "oxa/board/ask_again.h"
 #include "oxa/board/file_changes.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/wizard/arguments_page.h"
@@ -40,7 +41,7 @@ public:
         if (const QString inner = file.target.section('/', 0, -2); !inner.isEmpty() && !created_.contains(inner)) {
             const QString folder = folder_ + inner;
             attempt("Could not create target directory " + folder + ": ",
-                    [&] { create_directory(session_, folder, 0755, USER); });
+                    [&] { ask_again([&] { create_directory(session_, folder, 0755, USER); }); });
             created_.insert(inner);
         }
         return {source.size(), source.lastModified().toSecsSinceEpoch()};
@@ -58,7 +59,7 @@ public:
             upload(file.source, *opened, progress);
             if (replace)
                 attempt("Could not replace target file " + target + ": ", [&] {
-                    scripts_.run("rename", {written, target}, {.user = USER});
+                    scripts_.run("rename", {written, target, "replace"}, {.user = USER});
                 });
         } catch (...) {
             remove(written);
@@ -75,7 +76,8 @@ public:
 private:
     std::optional<File> open(const Transfer &file, const QString &path, bool replace) const {
         const bool is_executable = (QFile::permissions(file.source) & 0x1011) != 0 ||
-                                   (!executable_.isEmpty() && QDir::cleanPath(file.target) == executable_);
+                                   (!executable_.isEmpty() && QDir::cleanPath(file.target) == executable_) ||
+                                   (replace && is_executable_there(file));
         try {
             return File::create(session_, path, is_executable ? 0755 : 0644, USER,
                                 QuorbOXA::FILE_FLAG_EXCLUSIVE | (replace ? QuorbOXA::FILE_FLAG_REPLACE : 0));
@@ -84,6 +86,15 @@ private:
                 return {};
             throw std::runtime_error(
                 QString("Could not open target file %1: %2").arg(path, error.what()).toStdString());
+        }
+    }
+
+    // Windows knows no such right, so what comes from there takes it over from the file that it replaces.
+    bool is_executable_there(const Transfer &file) const {
+        try {
+            return (File::open(session_, folder_ + file.target).info().permissions & 0111) != 0;
+        } catch (const BoardError &) { // it has gone
+            return false;
         }
     }
 
@@ -115,9 +126,24 @@ struct Plan {
     }
 };
 
+Program define(const Session &session, const QString &identifier) {
+    try {
+        return Program::define(session, identifier);
+    } catch (const Error &error) {
+        if (error.value != Error::TIMEOUT)
+            throw;
+    }
+    // Perhaps it was defined, and only the answer got lost.
+    for (const Program &program : ask_again([&] { return Program::all(session); })) {
+        if (ask_again([&] { return program.identifier(); }) == identifier)
+            return program;
+    }
+    return Program::define(session, identifier);
+}
+
 void set_options(const Program &program, const ProgramPageLanguage::Options &options) {
     for (const auto &[name, value] : options)
-        program.set_option(name, value);
+        ask_again([&] { program.set_option(name, value); });
 }
 
 // Returns what went wrong.
@@ -145,13 +171,13 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     task.log("...done");
 
     task.next_step("Uploading files...", false);
-    const QString folder = program.info().root_directory + "/bin/";
+    const QString folder = ask_again([&] { return program.info(); }).root_directory + "/bin/";
     uploader.set_folder(folder);
     task.copy(plan.uploads, uploader);
 
     if (plan.command) {
         task.next_step("Setting command...");
-        program.set_command(*plan.command);
+        ask_again([&] { program.set_command(*plan.command); });
         task.log("...done");
         task.next_step("Setting more custom options...");
         set_options(program, {{"editable_arguments_offset", plan.language_arguments},
@@ -160,7 +186,8 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     }
     if (plan.redirections) {
         task.next_step("Setting stdio redirection...");
-        program.set_redirections(plan.redirections->input, plan.redirections->output, plan.redirections->errors);
+        const auto &[input, output, errors] = *plan.redirections;
+        ask_again([&] { program.set_redirections(input, output, errors); });
         task.log("...done");
     }
     if (plan.build) {
@@ -172,13 +199,16 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     }
     if (plan.schedule) {
         task.next_step("Setting schedule...");
-        program.set_schedule(*plan.schedule);
+        ask_again([&] { program.set_schedule(*plan.schedule); });
         task.log("...done");
     }
     if (plan.starts_once) {
         task.next_step("Starting...");
-        program.set_option("started_once_after_upload", true);
-        program.start();
+        set_options(program, {{"started_once_after_upload", true}});
+        ask_again([&] {
+            if (!program.status().last_run)
+                program.start();
+        });
         task.log("...done");
     }
     return true;
@@ -195,13 +225,17 @@ void ProgramPageUpload::initializePage() {
                                      : "Upload the {language} program [{name}].");
 }
 
+void ProgramPageUpload::when_ended(std::function<void()> f) {
+    end_ = std::shared_ptr<void>(nullptr, [f = std::move(f)](void *) { f(); });
+}
+
 void ProgramPageUpload::start() {
     if (!edited())
         return start_new();
     const auto uploads = qobject_cast<ProgramPageFiles *>(wizard()->page(ProgramWizard::PAGE_FILES))->get_uploads();
     const auto uploader = std::make_shared<Uploader>(program_wizard().context.board, "");
     uploader->set_folder(edited()->info.root_directory + "/bin/");
-    run(1 + int(uploads.size()) + 1, [uploads, uploader](const TransferTask &task) {
+    run(1 + int(uploads.size()) + 1, [uploads, uploader, end = end_](const TransferTask &task) {
         task.next_step("Uploading files...", false, 0);
         task.copy(uploads, *uploader);
         task.finish("Upload successful!");
@@ -209,11 +243,8 @@ void ProgramPageUpload::start() {
 }
 
 void ProgramPageUpload::start_new() {
-    const Language &language = *program_wizard().language();
-    const auto visited = [this]<class Page>(Page **page, int id) {
-        *page = wizard()->hasVisitedPage(id) ? qobject_cast<Page *>(wizard()->page(id)) : nullptr;
-        return *page != nullptr;
-    };
+    const ProgramWizard &wizard = program_wizard();
+    const Language &language = *wizard.language();
     const qint64 now = QDateTime::currentSecsSinceEpoch();
     Plan plan{.identifier = get_field("identifier").toString(),
               .options = {{"name", get_field("name")},
@@ -221,13 +252,13 @@ void ProgramPageUpload::start_new() {
                           {"description", get_field("description")},
                           {"first_upload", now},
                           {"last_edit", now}}};
-    if (ProgramPageFiles * files; visited(&files, ProgramWizard::PAGE_FILES))
+    if (const auto *files = wizard.visited<ProgramPageFiles>(ProgramWizard::PAGE_FILES))
         plan.uploads = files->get_uploads();
-    if (ProgramPageLanguage * page; visited(&page, ProgramWizard::page_of(language))) {
+    if (const auto *page = wizard.visited<ProgramPageLanguage>(ProgramWizard::page_of(language))) {
         const auto options = page->options();
         plan.options.insert(plan.options.end(), options.begin(), options.end());
         plan.command = page->command();
-        if (const auto *compiled = qobject_cast<ProgramPageCompiled *>(page))
+        if (const auto *compiled = qobject_cast<const ProgramPageCompiled *>(page))
             plan.build = compiled->build();
     }
     QString executable;
@@ -235,28 +266,28 @@ void ProgramPageUpload::start_new() {
         plan.language_arguments = plan.command->arguments.size();
         plan.language_variables = plan.command->environment.size();
         executable = QDir::cleanPath(plan.command->working_directory + '/' + plan.command->executable);
-        if (ProgramPageArguments * arguments; visited(&arguments, ProgramWizard::PAGE_ARGUMENTS)) {
+        if (const auto *arguments = wizard.visited<ProgramPageArguments>(ProgramWizard::PAGE_ARGUMENTS)) {
             plan.command->arguments += arguments->get_arguments();
             plan.command->environment += arguments->get_environment();
         }
     }
-    if (ProgramPageStdio * stdio; visited(&stdio, ProgramWizard::PAGE_STDIO))
+    if (const auto *stdio = wizard.visited<ProgramPageStdio>(ProgramWizard::PAGE_STDIO))
         plan.redirections = stdio->redirections();
-    if (ProgramPageSchedule * schedule; visited(&schedule, ProgramWizard::PAGE_SCHEDULE)) {
+    if (const auto *schedule = wizard.visited<ProgramPageSchedule>(ProgramWizard::PAGE_SCHEDULE)) {
         plan.schedule = schedule->schedule();
         plan.starts_once = schedule->starts_once();
     }
 
-    const BoardContext &board = program_wizard().context.board;
+    const BoardContext &board = wizard.context.board;
     const auto uploader = std::make_shared<Uploader>(board, executable);
     const auto keep = in_gui_thread(this, [this](const KnownProgram &program) { uploaded_ = program; });
     run(plan.steps(), [=, session = board.session, scripts = board.scripts](const TransferTask &task) {
         task.next_step("Defining new program...", true, 0);
-        const Program program = Program::define(session, plan.identifier);
+        const Program program = define(session, plan.identifier);
         try {
             task.log("...done");
             const bool is_fine = make_program(task, program, plan, *uploader, scripts);
-            keep(KnownProgram{program, program.info()});
+            keep(KnownProgram{program, ask_again([&] { return program.info(); })});
             task.finish(is_fine ? "Upload successful!" : "Upload finished with 1 warning!");
         } catch (...) {
             clean_up([&] { program.purge(); }); // whether it failed or was cancelled: no half program stays

@@ -14,6 +14,8 @@ public:
 
     void initializePage() override;
 
+    // Runs f when the board has got its last file and has tidied up, also if the wizard was cancelled before.
+    void when_ended(std::function<void()> f);
     const std::optional<KnownProgram> &uploaded_program() const { return uploaded_; } // a new one, once it is complete
 
 private:
@@ -21,6 +23,7 @@ private:
     void start_new();
 
     std::optional<KnownProgram> uploaded_;
+    std::shared_ptr<void> end_; // runs f as soon as neither the page nor its job has it any more
 };
 
 } // namespace oxa

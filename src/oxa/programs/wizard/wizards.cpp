@@ -93,6 +93,10 @@ bool ProgramWizardUpload::upload_successful() const {
     return upload_->isComplete();
 }
 
+void ProgramWizardUpload::when_ended(std::function<void()> f) {
+    upload_->when_ended(std::move(f));
+}
+
 QString ProgramWizardUpload::last_directory() const {
     return files_->last_directory();
 }
