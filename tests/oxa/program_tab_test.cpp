@@ -10,6 +10,7 @@
 #include <QWizard>
 
 #include "oxa/board/program.h"
+#include "oxa/board/text.h"
 #include "tests/oxa/tab_of_board.h"
 
 namespace {
@@ -93,6 +94,13 @@ QStringList rows_of(QWidget *pane, const char *tree) {
     return rows_of(*pane->findChild<QTreeView *>(tree)->model());
 }
 
+std::string repeat(const std::string &text, int times) {
+    std::string repeated;
+    while (times-- > 0)
+        repeated += text;
+    return repeated;
+}
+
 void select_rows(QWidget *pane, const char *tree, const QStringList &names) {
     auto *view = pane->findChild<QTreeView *>(tree);
     view->clearSelection();
@@ -110,6 +118,7 @@ TEST_F(ProgramTab, ListsTheProgramsInTheOrderInWhichTheyCame) {
     open_tab();
     const QStringList expected = {"Greenhouse: Exited", "Türklingel: Killed", "Blink: Stopped"};
     EXPECT_TRUE(TabBench::wait_for([&] { return rows() == expected; })) << rows().join(' ').toStdString();
+    EXPECT_EQ(page->findChildren<QWidget *>("group_general").size(), 1) << "the others haven't been seen";
     QWidget *pane = select("Greenhouse");
     EXPECT_EQ(text(pane, "label_identifier"), "greenhouse");
     EXPECT_EQ(text(pane, "label_language"), "Python");
@@ -152,6 +161,7 @@ TEST_F(ProgramTab, StartsAProgramTalksToItAndEndsIt) {
     EXPECT_FALSE(input->isEnabled());
     EXPECT_FALSE(pane->findChild<QPushButton *>("button_kill_process")->isEnabled());
     click(pane, "button_start_program");
+    EXPECT_FALSE(pane->findChild<QPushButton *>("button_start_program")->isEnabled()) << "for a double click";
     ASSERT_TRUE(TabBench::wait_for([&] { return input->isEnabled(); }));
     EXPECT_EQ(rows()[1], "Türklingel: Running");
     EXPECT_FALSE(pane->findChild<QPushButton *>("button_start_program")->isEnabled());
@@ -203,12 +213,19 @@ TEST_F(ProgramTab, DeletesAProgramOnlyWhenToldTwice) {
     click(list, "button_delete");
     answer("OK");
     EXPECT_TRUE(bench.take_message().startsWith("Could not delete program [Türklingel]:\n\n"));
+    wait_for_refresh(list);
     EXPECT_EQ(rows().size(), 3);
+    EXPECT_EQ(programs->selectedItems().value(0)->text(0), "Türklingel");
 
     for (int left = 2; left >= 0; --left) {
+        if (left == 1) // an answer gets lost
+            board.fail("purge_program", {.no_answer = true});
+        if (left == 0) // somebody else was faster
+            board.fail("purge_program", {.error_code = QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED});
         click(list, "button_delete");
         answer("OK");
         EXPECT_TRUE(TabBench::wait_for([&] { return rows().size() == left; }));
+        EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>());
     }
     EXPECT_FALSE(std::filesystem::exists(board.folder() / "home/qn/programs/doorbell"));
     EXPECT_FALSE(page->findChild<QPushButton *>("button_delete")->isEnabled());
@@ -237,6 +254,15 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
     EXPECT_EQ(bench.take_message(), "The new file name is already in use.");
     rename("../d.txt");
     EXPECT_TRUE(bench.take_message().startsWith("A file name cannot be empty"));
+    board.write_file(bin + "0.txt", "written meanwhile");
+    rename("0.txt");
+    EXPECT_TRUE(bench.take_message().startsWith("Could not rename file:\n\n"));
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files").value(0) == "0.txt, 17 Bytes"; }));
+    EXPECT_EQ(board.read_file(bin + "0.txt"), "written meanwhile");
+    std::filesystem::remove(board.folder() / (bin + "0.txt").substr(1));
+    click(pane, "button_refresh");
+    wait_for_refresh(pane);
+    select_rows(pane, "tree_files", {"d.txt"});
     rename("0.txt");
     EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files")[0] == "0.txt, 5 Bytes"; }));
     EXPECT_EQ(board.read_file(bin + "0.txt"), "12345");
@@ -281,10 +307,15 @@ TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
     EXPECT_TRUE(tree->isExpanded(tree->currentIndex()));
     EXPECT_FALSE(pane->findChild<QPushButton *>("button_view_log")->isEnabled());
     tree->setCurrentIndex(tree->model()->index(0, 0, tree->currentIndex()));
+    const std::string lines = repeat("on\noff\r\n" + std::string(100, 'x') + '\n', 10'000);
+    const std::string whole = "\n\n  " + lines + '\xC3'; // of a letter whose rest is about to be written
+    board.write_file(log + "continuous_stdout.log", whole);
     click(pane, "button_view_log");
     QWidget *view = QApplication::activeModalWidget();
     auto *content = view->findChild<QPlainTextEdit *>("edit_content");
-    EXPECT_TRUE(TabBench::wait_for([&] { return content->toPlainText() == "on\noff\n"; }));
+    const QString shown = QString::fromStdString(lines).remove('\r');
+    EXPECT_TRUE(TabBench::wait_for([&] { return content->toPlainText() == shown; }));
+    EXPECT_EQ(content->textCursor().position(), 0);
     EXPECT_EQ(text(view, "label_date_time"), "Continuous (stdout.log)");
 
     const QTemporaryDir folder;
@@ -293,7 +324,7 @@ TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
     click(view, "button_save");
     EXPECT_TRUE(TabBench::wait_for([&] { return saved.exists(); }));
     ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
-    EXPECT_EQ(saved.readAll(), "\n\n  on\noff\n");
+    EXPECT_EQ(saved.readAll().toStdString(), whole);
     answer("Close");
 
     tree->setCurrentIndex(tree->model()->index(1, 0));
@@ -317,6 +348,44 @@ TEST_F(ProgramTab, ShowsOnlyWhatAWebInterfaceHas) {
     }
     EXPECT_EQ(visible, QStringList({"group_general", "group_files", "group_language"}));
     EXPECT_EQ(rows()[0], "Greenhouse: N/A");
+
+    // What was started before can still be ended.
+    board.set_last_run("greenhouse", QuorbOXA::PROCESS_STATE_RUNNING, 0);
+    auto *kill = pane->findChild<QPushButton *>("button_kill_process");
+    EXPECT_TRUE(TabBench::wait_for([&] { return kill->isVisible() && kill->isEnabled(); }));
+}
+
+TEST_F(ProgramTab, ShowsWhatIsNotUtf8AndLeavesItAlone) {
+    for (const oxa::Program &program : oxa::Program::all(oxa::Session(QuorbOXA("oxa", bench.ipcon)))) {
+        const oxa::Session &session = program.session();
+        if (program.identifier() == "blink")
+            session.call("", &QuorbOXA::set_custom_program_option_value, program.id(),
+                         oxa::on_board(session, QString("name")).id(),
+                         session.get("", &QuorbOXA::allocate_string, 3, "Bl\xEF").id());
+    }
+    open_tab();
+    const QString name = QString("Bl") + QChar(QChar::ReplacementCharacter);
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows().last() == name + ": Stopped"; }));
+    QWidget *pane = select(name);
+    click(pane, "button_edit_general");
+    answer("Finish");
+    EXPECT_TRUE(bench.take_message().startsWith("Could not update name of program ["));
+    click(pane, "button_edit_general");
+    QApplication::activeModalWidget()->findChild<QLineEdit *>("edit_name")->setText("Blink");
+    answer("Finish");
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows().last() == "Blink: Stopped"; }));
+}
+
+// The next edit would begin with what was before.
+TEST_F(ProgramTab, AsksAgainWhenAnAnswerGetsLost) {
+    open_tab();
+    QWidget *pane = select("Blink");
+    click(pane, "button_edit_general");
+    QApplication::activeModalWidget()->findChild<QLineEdit *>("edit_name")->setText("Lighthouse");
+    board.fail("get_program_schedule", {.no_answer = true});
+    answer("Finish");
+    wait_for_refresh(pane);
+    EXPECT_EQ(text(pane, "label_name"), "Lighthouse");
 }
 
 TEST_F(ProgramTab, WizardsChangeAProgramAndBringItsFiles) {
@@ -337,6 +406,33 @@ TEST_F(ProgramTab, WizardsChangeAProgramAndBringItsFiles) {
     EXPECT_TRUE(TabBench::wait_for([&] { return QFileInfo::exists(folder.filePath("blink.c")); }));
     static_cast<QDialog *>(wizard)->reject();
     EXPECT_TRUE(pane->findChild<QPushButton *>("button_edit_general")->isEnabled());
+}
+
+TEST_F(ProgramTab, ListsWhatACancelledUploadHasLeft) {
+    open_tab();
+    QWidget *pane = select("Blink");
+    const QTemporaryDir folder;
+    QStringList names;
+    for (const auto &[name, size] : {std::pair("a", 1), std::pair("b", 30'000'000)}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(QByteArray(size, 'x')) == size);
+        names += '"' + file.fileName() + '"';
+    }
+    click(pane, "button_upload_files");
+    auto *wizard = qobject_cast<QWizard *>(QApplication::activeModalWidget());
+    QTimer::singleShot(0, wizard, [&] {
+        auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+        dialog->findChild<QLineEdit *>("fileNameEdit")->setText(names.join(' '));
+        static_cast<QDialog *>(dialog)->accept();
+    });
+    click(wizard, "button_add_files");
+    wizard->next();
+    click(wizard, "button_start_upload");
+    auto *progress = wizard->findChild<QProgressBar *>("progress_file");
+    ASSERT_TRUE(TabBench::wait_for([&] { return progress->value() > 0 && progress->value() < progress->maximum(); }));
+    wizard->reject();
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files").contains("a, 1 Bytes"); }));
+    EXPECT_TRUE(rows_of(pane, "tree_files").filter("b, ").isEmpty());
 }
 
 TEST_F(ProgramTab, ShowsANewProgramAtOnce) {

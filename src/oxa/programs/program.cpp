@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
+#include "oxa/board/ask_again.h"
 #include "oxa/programs/panes/main_info.h"
 #include "oxa/programs/program_texts.h"
 #include "oxa/programs/version_probes.h"
@@ -14,6 +15,41 @@
 #include "widgets/controls.h"
 
 namespace oxa {
+
+// Where the pane of a program is. A board may have a thousand of them, so each is made when it is first seen.
+class ProgramPlace final : public QWidget {
+public:
+    ProgramPlace(const BoardContext &board, ExecutableVersions &versions, const KnownProgram &program)
+        : program(program), board_(board), versions_(versions) {}
+    ~ProgramPlace() override { delete pane_; } // which looks at the program
+
+    WatchedProgram program;
+
+private:
+    void showEvent(QShowEvent *event) override {
+        QWidget::showEvent(event);
+        if (pane_)
+            return;
+        pane_ = new ProgramInfoMain(board_, versions_, program);
+        auto *layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->addWidget(pane_);
+        pane_->show();
+    }
+
+    const BoardContext &board_;
+    ExecutableVersions &versions_;
+    ProgramInfoMain *pane_ = nullptr;
+};
+
+static void purge(const Program &program) {
+    try {
+        ask_again([&] { program.purge(); });
+    } catch (const BoardError &error) {
+        if (error.code != QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED)
+            throw;
+    }
+}
 
 static const QString HELP = "Click the \"New\" button to create a new program.";
 
@@ -55,7 +91,7 @@ OXATabProgram::OXATabProgram(const BoardContext &board)
     (new QVBoxLayout(this))->addWidget(splitter);
 
     connect(tree_, &QTreeWidget::itemSelectionChanged, this, &OXATabProgram::update_ui_state);
-    connect(refresh_, &QPushButton::clicked, this, &OXATabProgram::refresh_program_tree);
+    connect(refresh_, &QPushButton::clicked, this, [this] { refresh_program_tree(); });
     connect(new_, &QPushButton::clicked, this, &OXATabProgram::show_new_program_wizard);
     connect(delete_, &QPushButton::clicked, this, &OXATabProgram::purge_selected_program);
     update_ui_state();
@@ -63,13 +99,22 @@ OXATabProgram::OXATabProgram(const BoardContext &board)
 
 void OXATabProgram::tab_on_focus() {
     if (std::exchange(seen_before_, true))
-        return;
+        return read_status(); // while the connection was lost, the board has told nothing
     refresh_program_tree();
     probe_versions(board.scripts, &versions_);
 }
 
-void OXATabProgram::refresh_program_tree() {
+void OXATabProgram::read_status() {
+    std::vector<QPointer<WatchedProgram>> programs;
+    for (int row = 0; row < tree_->topLevelItemCount(); ++row)
+        programs.emplace_back(&place(row)->program);
+    status_job_.request_stop();
+    status_job_ = WatchedProgram::read_status(this, programs);
+}
+
+void OXATabProgram::refresh_program_tree(const QString &selected) {
     refreshing_ = true;
+    status_job_.request_stop();
     tree_->clear();
     while (stack_->count() > 1)
         delete stack_->widget(1);
@@ -84,14 +129,22 @@ void OXATabProgram::refresh_program_tree() {
         this,
         [session = board.session] {
             std::vector<KnownProgram> programs;
-            for (const Program &program : Program::all(session))
-                programs.push_back({program, program.info()});
+            for (const Program &program : Program::all(session)) {
+                try {
+                    programs.push_back({program, ask_again([&] { return program.info(); })});
+                } catch (const BoardError &) { // somebody deletes it
+                }
+            }
             std::ranges::sort(programs, came_earlier<ProgramInfo>, &KnownProgram::info);
             return programs;
         },
-        [this, finish](const std::vector<KnownProgram> &programs) {
-            for (const KnownProgram &program : programs)
+        [this, selected, finish](const std::vector<KnownProgram> &programs) {
+            for (const KnownProgram &program : programs) {
                 add_program(program);
+                if (program.info.identifier == selected)
+                    tree_->setCurrentItem(tree_->topLevelItem(tree_->topLevelItemCount() - 1));
+            }
+            read_status();
             finish();
         },
         [this, finish](const Failure &failure) {
@@ -100,22 +153,24 @@ void OXATabProgram::refresh_program_tree() {
         });
 }
 
-void OXATabProgram::add_program(const KnownProgram &program) {
-    auto *pane = new ProgramInfoMain(board, versions_, program);
-    stack_->addWidget(pane);
+ProgramPlace *OXATabProgram::add_program(const KnownProgram &program) {
+    auto *place = new ProgramPlace(board, versions_, program);
+    stack_->addWidget(place);
     tree_->addTopLevelItem(new QTreeWidgetItem);
-    connect(pane, &ProgramInfoMain::changed, this, [this, pane] { show_program(pane); });
-    show_program(pane);
+    connect(&place->program, &WatchedProgram::changed, this, [this, place] { show_program(place); });
+    show_program(place);
+    return place;
 }
 
-ProgramInfoMain *OXATabProgram::pane(int row) const {
-    return static_cast<ProgramInfoMain *>(stack_->widget(row + 1));
+ProgramPlace *OXATabProgram::place(int row) const {
+    return static_cast<ProgramPlace *>(stack_->widget(row + 1));
 }
 
-void OXATabProgram::show_program(ProgramInfoMain *pane) {
-    QTreeWidgetItem *item = tree_->topLevelItem(stack_->indexOf(pane) - 1);
-    item->setText(0, pane->program().name());
-    item->setText(1, pane->short_status());
+void OXATabProgram::show_program(ProgramPlace *place) {
+    const WatchedProgram &program = place->program;
+    QTreeWidgetItem *item = tree_->topLevelItem(stack_->indexOf(place) - 1);
+    item->setText(0, program.known().name());
+    item->setText(1, program.status() ? get_program_short_status(program.known().info.options, *program.status()) : "");
 }
 
 void OXATabProgram::update_ui_state() {
@@ -134,12 +189,12 @@ void OXATabProgram::update_ui_state() {
 void OXATabProgram::show_new_program_wizard() {
     QStringList identifiers;
     for (int row = 0; row < tree_->topLevelItemCount(); ++row)
-        identifiers += pane(row)->program().info.identifier;
+        identifiers += place(row)->program.known().info.identifier;
     auto *wizard = new ProgramWizardNew(this, {board, versions_, identifiers});
     wizard->setAttribute(Qt::WA_DeleteOnClose);
     connect(wizard, &QDialog::finished, this, [this, wizard] {
         if (const auto program = wizard->uploaded_program()) {
-            add_program(*program);
+            add_program(*program)->program.read(WatchedProgram::STATUS);
             tree_->setCurrentItem(tree_->topLevelItem(tree_->topLevelItemCount() - 1));
         }
     });
@@ -150,31 +205,30 @@ void OXATabProgram::purge_selected_program() {
     const auto selected = tree_->selectedItems();
     if (selected.isEmpty())
         return;
-    const QPointer<ProgramInfoMain> pane = this->pane(tree_->indexOfTopLevelItem(selected.front()));
-    const QString name = pane->program().name();
-    const auto finish = [this] {
-        deleting_ = false;
-        update_ui_state();
-    };
+    const QPointer<ProgramPlace> place = this->place(tree_->indexOfTopLevelItem(selected.front()));
+    const KnownProgram program = place->program.known();
+    const QString name = program.name();
     ask(this, "Delete Program",
         QString("Deleting program [%1] is irreversible. All files of this program will be deleted.").arg(name),
         [=, this] {
-            if (!pane)
+            if (!place)
                 return;
             deleting_ = true;
             update_ui_state();
             run_job(
-                this, [program = pane->program().program] { program.purge(); },
+                this, [program = program.program] { purge(program); },
                 [=, this] {
-                    delete tree_->topLevelItem(stack_->indexOf(pane) - 1);
-                    delete pane;
+                    delete tree_->topLevelItem(stack_->indexOf(place) - 1);
+                    delete place;
                     tree_->setCurrentItem(tree_->topLevelItem(0));
-                    finish();
+                    deleting_ = false;
+                    update_ui_state();
                 },
-                [finish,
+                [this, identifier = program.info.identifier,
                  tell = tell_failure("Delete Program Error", QString("Could not delete program [%1]").arg(name))](
                     const Failure &failure) {
-                    finish();
+                    deleting_ = false;
+                    refresh_program_tree(identifier); // some of it may be gone
                     tell(failure);
                 });
         });

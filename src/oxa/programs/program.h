@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stop_token>
+
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -11,7 +13,7 @@
 
 namespace oxa {
 
-class ProgramInfoMain;
+class ProgramPlace;
 struct KnownProgram;
 
 // The user's programs on the board.
@@ -25,21 +27,23 @@ public:
     void tab_off_focus() override {}
 
 private:
-    void refresh_program_tree();
+    void refresh_program_tree(const QString &selected = {}); // by its identifier; else the first one is
     void show_new_program_wizard();
     void purge_selected_program();
 
-    void add_program(const KnownProgram &program);
-    ProgramInfoMain *pane(int row) const;
-    void show_program(ProgramInfoMain *pane); // in its row
+    void read_status();                                     // of all
+    ProgramPlace *add_program(const KnownProgram &program); // as the last row
+    ProgramPlace *place(int row) const;
+    void show_program(ProgramPlace *place); // in its row
     void update_ui_state();
 
     ExecutableVersions versions_;
     QTreeWidget *const tree_;
     QProgressBar *const progress_;
     QPushButton *const refresh_, *const new_, *const delete_;
-    QStackedWidget *const stack_; // the help, and a pane for each row of the tree
+    QStackedWidget *const stack_; // the help, and a place for each row of the tree
     QLabel *const help_;
+    std::stop_source status_job_;
     bool seen_before_ = false, refreshing_ = false, deleting_ = false;
 };
 

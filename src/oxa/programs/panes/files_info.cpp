@@ -141,7 +141,10 @@ void ProgramInfoFiles::rename(QStandardItem *item, const QString &name) {
             if (index.isValid())
                 rename_item(model_.itemFromIndex(index), name);
         },
-        tell_failure(title, "Could not rename " + kind));
+        [this, tell = tell_failure(title, "Could not rename " + kind)](const Failure &failure) {
+            refresh(); // programs make and remove files by themselves
+            tell(failure);
+        });
 }
 
 void ProgramInfoFiles::ask_permissions(QStandardItem *item) {
@@ -180,8 +183,11 @@ ProgramInfoFilesPermissions::ProgramInfoFilesPermissions(QWidget *parent, const 
     auto *grid = new QGridLayout;
     const QStringList everybody = {"Owner", "Group", "Other"}, rights = {"Read", "Write", "Execute"};
     int bit = 0400;
+    const QStringList label_names = {"label", "label_2", "label_4"};
     for (int row = 0; row < everybody.size(); ++row) {
-        grid->addWidget(new QLabel(everybody[row] + ":"), row, 0);
+        auto *label = new QLabel(everybody[row] + ":");
+        label->setObjectName(label_names[row]);
+        grid->addWidget(label, row, 0);
         for (int column = 0; column < rights.size(); ++column) {
             auto *check = new QCheckBox(rights[column]);
             check->setObjectName("check_" + everybody[row].toLower() + "_" + rights[column].toLower());

@@ -80,14 +80,16 @@ QString message_text(const ProgramStatus &status) {
 
 } // namespace
 
-ProgramInfoMain::ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, const KnownProgram &program)
+ProgramInfoMain::ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, WatchedProgram &program)
     : board_(board),
       versions_(versions),
-      program_(program),
+      watched_(program),
+      program_(program.known()),
+      status_(program.status()),
       progress_(new QProgressBar),
       refresh_(make_button("Refresh", "button_refresh",
                            [this] {
-                               read(EVERYTHING);
+                               watched_.read(WatchedProgram::EVERYTHING);
                                logs_->refresh();
                                files_->refresh();
                            })),
@@ -116,8 +118,8 @@ ProgramInfoMain::ProgramInfoMain(const BoardContext &board, ExecutableVersions &
     add_stdio(groups);
     add_schedule(groups);
 
-    program_listener_ = program.program.on_change(this, [this] { read(STATUS); });
-    read(STATUS);
+    connect(&program, &WatchedProgram::changed, this, &ProgramInfoMain::update_ui_state);
+    update_ui_state();
 }
 
 ProgramInfoMain::Group ProgramInfoMain::make_group(const QString &title, const QString &name) {
@@ -165,7 +167,7 @@ QPushButton *ProgramInfoMain::make_edit_button(const QString &name, int page_id,
             wizard_open_ = true; // until all is written: the next wizard would begin with what was before
             apply_program_changes(this, program_, page->changes(), [this] {
                 wizard_open_ = false;
-                read(EVERYTHING);
+                watched_.read(WatchedProgram::EVERYTHING);
             });
         });
     }));
@@ -227,7 +229,7 @@ void ProgramInfoMain::add_status(QLayout *layout) {
     scheduler.add({continue_});
     status.add(scheduler.box);
     layout->addWidget(status.box);
-    process_groups_.push_back(status.box);
+    status_group_ = status.box;
 }
 
 void ProgramInfoMain::add_listings(QLayout *layout) {
@@ -370,59 +372,11 @@ void ProgramInfoMain::showEvent(QShowEvent *event) {
         logs_->refresh();
         files_->refresh();
     }
-    read(EVERYTHING);
-}
-
-void ProgramInfoMain::read(Need need) {
-    needed_ = std::max(needed_, need);
-    if (reading_ == NOTHING && needed_ != NOTHING) {
-        reading_ = std::exchange(needed_, NOTHING);
-        struct Answer {
-            std::optional<ProgramInfo> info;
-            ProgramStatus status;
-        };
-        const auto finish = [this] {
-            reading_ = NOTHING;
-            read(NOTHING); // but what was needed meanwhile
-        };
-        run_job(
-            this,
-            [program = program_.program, everything = reading_ == EVERYTHING] {
-                return Answer{everything ? std::optional(program.info()) : std::nullopt, program.status()};
-            },
-            [this, finish](const Answer &answer) {
-                if (answer.info)
-                    program_.info = *answer.info;
-                follow(answer.status);
-                emit changed();
-                finish();
-            },
-            [finish](const Failure &) { finish(); }); // what is shown stays
-    }
-    update_ui_state();
-}
-
-void ProgramInfoMain::follow(const ProgramStatus &status) {
-    const auto process_id = [](const std::optional<ProgramStatus> &status) {
-        return status && status->last_run ? status->last_run->process.id() : 0;
-    };
-    if (process_id(status) != 0 && process_id(status) != process_id(status_)) {
-        process_listener_ = status.last_run->process.on_change(this, [this] { read(STATUS); });
-        needed_ = std::max(needed_, STATUS); // it may have ended before we listened
-    }
-    status_ = status;
-}
-
-QString ProgramInfoMain::short_status() const {
-    return status_ ? get_program_short_status(program_.info.options, *status_) : QString();
+    watched_.read(WatchedProgram::EVERYTHING);
 }
 
 bool ProgramInfoMain::is_refreshing() const {
-    return reading_ == EVERYTHING || needed_ == EVERYTHING || logs_->is_refreshing() || files_->is_refreshing();
-}
-
-bool ProgramInfoMain::is_running() const {
-    return status_ && status_->last_run && status_->last_run->state.state == Board::PROCESS_STATE_RUNNING;
+    return watched_.is_reading_everything() || logs_->is_refreshing() || files_->is_refreshing();
 }
 
 void ProgramInfoMain::update_ui_state() {
@@ -438,18 +392,21 @@ void ProgramInfoMain::update_ui_state() {
     files_->set_blocked(!free);
 
     const bool stopped = status_ && status_->scheduler_state == Board::PROGRAM_SCHEDULER_STATE_STOPPED;
-    start_->setEnabled(free && status_ && !is_running());
-    exit_->setEnabled(free && is_running());
-    kill_->setEnabled(free && is_running());
-    continue_->setEnabled(free && stopped && program_.info.schedule.start_mode != Board::PROGRAM_START_MODE_NEVER);
+    const bool is_running = watched_.is_running(), can_order = free && status_ && !watched_.is_ordered();
+    start_->setEnabled(can_order && !is_running);
+    exit_->setEnabled(can_order && is_running);
+    kill_->setEnabled(can_order && is_running);
+    continue_->setEnabled(can_order && stopped && program_.info.schedule.start_mode != Board::PROGRAM_START_MODE_NEVER);
 
     for (const auto &[row, text] : texts_)
         set_value(row, text());
+    const bool has_process = !has_program_start_mode_web_interface(program_.info.options);
     for (QWidget *group : process_groups_)
-        group->setVisible(!has_program_start_mode_web_interface(program_.info.options));
+        group->setVisible(has_process);
+    status_group_->setVisible(has_process || is_running); // to end what was started before
     show_all(input_widgets_, program_.info.input.kind == Board::PROGRAM_STDIO_REDIRECTION_PIPE);
-    input_->setEnabled(free && is_running());
-    send_line_->setEnabled(free && is_running());
+    input_->setEnabled(free && is_running);
+    send_line_->setEnabled(free && is_running);
     if (language_) {
         language_->show(program_);
         const auto action = language_->action();
@@ -460,7 +417,7 @@ void ProgramInfoMain::update_ui_state() {
 }
 
 void ProgramInfoMain::act(const QString &title, const QString &failure, std::function<void()> f) {
-    run_job(this, std::move(f), Ignore{}, tell_failure(title, failure.arg(program_.name())));
+    watched_.order(std::move(f), tell_failure(title, failure.arg(program_.name())));
 }
 
 void ProgramInfoMain::send_line() {
@@ -494,11 +451,10 @@ void ProgramInfoMain::open_wizard(ProgramWizard *wizard, std::function<void(int 
 
 void ProgramInfoMain::upload_files() {
     auto *wizard = new ProgramWizardUpload(this, {board_, versions_}, program_, upload_directory_);
+    wizard->when_ended([files = QPointer(files_)] { deliver(files.data(), [files] { files->refresh(); }); });
     open_wizard(wizard, [this, wizard](int) {
         upload_directory_ = wizard->last_directory();
-        if (wizard->upload_successful())
-            files_->refresh();
-        read(EVERYTHING);
+        watched_.read(WatchedProgram::EVERYTHING);
     });
 }
 

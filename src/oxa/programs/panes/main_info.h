@@ -9,21 +9,14 @@
 #include "oxa/programs/panes/files_info.h"
 #include "oxa/programs/panes/language_info.h"
 #include "oxa/programs/panes/logs_info.h"
+#include "oxa/programs/panes/watched_program.h"
 
 namespace oxa {
 
 // All about one program, and what can be done with it.
 class ProgramInfoMain final : public QWidget {
-    Q_OBJECT
-
 public:
-    ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, const KnownProgram &program);
-
-    const KnownProgram &program() const { return program_; }
-    QString short_status() const; // empty until the board has told
-
-signals:
-    void changed(); // its name or its status
+    ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, WatchedProgram &program);
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -51,11 +44,7 @@ private:
     QPushButton *make_button(const QString &text, const QString &name, std::function<void()> on_click);
     QPushButton *make_edit_button(const QString &name, int page_id, std::function<ProgramPage *()> make_page);
 
-    enum Need { NOTHING, STATUS, EVERYTHING };
-    void read(Need need);
-    void follow(const ProgramStatus &status);
     bool is_refreshing() const;
-    bool is_running() const;
     void update_ui_state();
 
     void open_wizard(ProgramWizard *wizard, std::function<void(int result)> on_finished);
@@ -66,10 +55,9 @@ private:
 
     const BoardContext &board_;
     ExecutableVersions &versions_;
-    KnownProgram program_;
-    std::optional<ProgramStatus> status_; // nothing until the board has told
-    std::shared_ptr<void> program_listener_, process_listener_;
-    Need reading_ = NOTHING, needed_ = NOTHING; // one at a time
+    WatchedProgram &watched_;
+    const KnownProgram &program_;                // what was last read of it
+    const std::optional<ProgramStatus> &status_; // nothing until the board has told
     bool shown_before_ = false, wizard_open_ = false;
     QString upload_directory_;
 
@@ -79,6 +67,7 @@ private:
     std::vector<std::pair<Widgets, std::function<Text()>>> texts_;
     std::vector<QPushButton *> edit_buttons_;
     std::vector<QWidget *> process_groups_; // what the web server runs has none of this
+    QWidget *status_group_;
     QPushButton *start_, *exit_, *kill_, *continue_;
     ProgramInfoLogs *logs_;
     ProgramInfoFiles *files_;
