@@ -4,6 +4,7 @@
 
 import json
 import os
+import subprocess
 import sys
 
 from prelude import *
@@ -155,10 +156,7 @@ def apply_access_point(on, states):
     mark(MARKER_AP, on)
     switch('hostapd', states['hostapd'], on, 10 if on else 13)
     switch('dnsmasq', states['dnsmasq'], on, 11 if on else 14)
-    if is_new:
-        if run('/usr/bin/nmcli', 'radio', 'wifi', 'off' if on else 'on') != 0:
-            sys.exit(12 if on else 15)
-    else:
+    if not is_new:
         switch('wicd', states['wicd'], not on, 12 if on else 15)
 
     if on:
@@ -176,6 +174,16 @@ def apply_access_point(on, states):
         for unit in nat_units:
             if states[unit] is not None and states[unit] != on:
                 get_output(SYSTEMCTL, 'enable' if on else 'disable', UNITS + unit)
+
+
+# Whoever has come by this radio can't order the reboot any more once it is off. Then the board does it by itself.
+def switch_radio(on):
+    if run('/usr/bin/nmcli', 'radio', 'wifi', 'on' if on else 'off') != 0:
+        sys.exit(15 if on else 12)
+    if not on:
+        with open(os.devnull, 'r+') as nowhere:
+            subprocess.Popen(['/bin/sh', '-c', 'sleep 60; exec ' + SYSTEMCTL + ' reboot'], preexec_fn=os.setsid,
+                             stdin=nowhere, stdout=nowhere, stderr=nowhere)
 
 
 def apply_mobile_internet(on, states):
@@ -220,6 +228,8 @@ def apply(wish):
     switch(monitoring, states[monitoring], wish['servermonitoring'], 17 if wish['servermonitoring'] else 18)
     switch(openhab, states[openhab], wish['openhab'], 19 if wish['openhab'] else 20)
     apply_mobile_internet(wish['mobileinternet'], states)
+    if is_new:
+        switch_radio(not wish['ap'])
 
 
 if len(sys.argv) < 2:
