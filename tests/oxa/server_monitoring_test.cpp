@@ -49,7 +49,7 @@ struct MonitoringScript : testing::Test, BoardClient {
         std::istringstream text(board.read_file(OBJECT_FILE));
         for (std::string line; std::getline(text, line);) {
             if (const size_t at = line.find("command_line "); at != line.npos)
-                commands.push_back(replace_all(replace_all(line.substr(at + 13), "\\;", ";"), "$$", "$"));
+                commands.push_back(replace_all(line.substr(at + 13, line.find(';') - at - 13), "$$", "$"));
         }
         return commands;
     }
@@ -104,6 +104,23 @@ TEST_F(MonitoringScript, HostileTextsReachNagiosAndComeBack) {
     EXPECT_EQ(sent.mid(0, 4), (QStringList{"-f", mail.from, "-t", mail.to}));
     EXPECT_EQ(sent.mid(6, 6),
               (QStringList{"-s", "smtp$:587", "-o", "username=" + mail.username, "-o", "password=" + mail.password}));
+}
+
+TEST_F(MonitoringScript, UnderstandsOtherViewers) {
+    for (const char *secret : {"a;b", R"(a\;b)"}) {
+        board.write_file(OBJECT_FILE, "# Edited by another viewer; this is a comment\n"
+                                      "define command {\n  command_name  quenlo-command-0\n"
+                                      "  command_line  /usr/local/bin/check_quenlo.py -H h -P 4223 -S '" +
+                                          std::string(secret) +
+                                          "' -b io4 -u abc -w 0 -c 0 -w2 0 -c2 0\n}\n"
+                                          "define service {\n  service_description  Door ; a comment\n"
+                                          "  check_command  quenlo-command-0\n  notifications_enabled  0\n"
+                                          "  notification_options  c,r\n}\n");
+        const Monitoring stored = read_monitoring(scripts.run(SCRIPT, {"GET"}));
+        ASSERT_EQ(stored.rules.size(), 1);
+        EXPECT_EQ(stored.rules[0].name, "Door");
+        EXPECT_EQ(stored.rules[0].host.secret, "a;b");
+    }
 }
 
 TEST_F(MonitoringScript, SendsATestMail) {
@@ -356,7 +373,7 @@ TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
     const std::string stored = board.read_file(OBJECT_FILE);
     EXPECT_NE(stored.find("-H bench -P 4223 -b humidity_temp -u Hm2 -w 68 -c 68 -w2 16 -c2 -20\n"), stored.npos)
         << stored;
-    EXPECT_NE(stored.find(R"(-H far -P 4223 -S 'it'"'"'s $$5\; "\' -b io4 -u io1 -w 253 -c 0 -w2 253 -c2 0)"),
+    EXPECT_NE(stored.find(R"(-H far -P 4223 -S 'it'"'"'s $$5'"$$(printf '\073')"' "\' -b io4 -u io1 -w 253 -c 0 -w2 253 -c2 0)"),
               stored.npos)
         << stored;
 

@@ -56,12 +56,21 @@ def split(line):
     return shlex.split(line)
 
 
-# In a command line, Nagios takes what stands between two "$" for the name of a value, and "$$" for "$".
-def escape_dollars(text):
-    return text.replace('$', '$$')
+# In a command line, Nagios takes what stands between two "$" for the name of a value, and "$$" for "$". A ";" begins a
+# comment, and before Nagios 4.4.4 no "\" helps. It only occurs between single quotes: there the shell can make one.
+SEMICOLON = """'"$(printf '\\073')"'"""
 
 
-# In all definitions ";" begins a comment unless there is a "\" before it, and a "\" at the end of a line joins the next.
+def escape(command):
+    return command.replace(';', SEMICOLON).replace('$', '$$')
+
+
+# Other viewers have written the ";" itself, or "\;".
+def unescape(command):
+    return command.replace('\\;', ';').replace('$$', '$').replace(SEMICOLON, ';')
+
+
+# In other texts Nagios takes "\;" for ";". A "\" at the end of a line joins the next.
 def define(kind, *entries):
     lines = ['define {0} {{'.format(kind)]
     for key, value in entries:
@@ -79,7 +88,9 @@ def read_definitions():
         text = object_file.read().decode('utf-8')
     definitions = []
     for line in text.split('\n'):
-        line = re.sub(r'(^|[^\\]);.*', r'\1', line).replace('\\;', ';').strip()
+        line = line.strip()
+        if not line.startswith('command_line'):
+            line = re.sub(r'(^|[^\\]);.*', r'\1', line).replace('\\;', ';').strip()
         beginning = re.match(r'define\s+(\w+)\s*{$', line)
         if beginning:
             definitions.append((beginning.group(1), {}))
@@ -99,7 +110,7 @@ def get_mail_arguments(mail):
 
 def get_notification_line(mail, subject, lines):
     def join(arguments):
-        return escape_dollars(' '.join(quote(argument) for argument in arguments))
+        return escape(' '.join(quote(argument) for argument in arguments))
 
     return '/usr/bin/printf "%b" "{0}" | {1} {2} -u "{3}" {4}'.format(
         '\\n'.join(lines), SEND_MAIL, join(['-f', mail['from'], '-t', mail['to']]), subject,
@@ -138,7 +149,7 @@ def get():
     mail = {'from': '', 'to': '', 'server': '', 'port': '25', 'username': '', 'password': '', 'tls': ''}
     for kind, command in definitions:
         name = command.get('command_name', '')
-        line = command.get('command_line', '').replace('$$', '$')
+        line = unescape(command.get('command_line', ''))
         if kind != 'command':
             continue
         if name == NOTIFY_SERVICE:
@@ -176,7 +187,7 @@ def apply(wish):
     text = ''
     for rule in wish['rules']:
         text += define('command', ('command_name', rule['check_command']),
-                       ('command_line', escape_dollars(rule['command_line'])))
+                       ('command_line', escape(rule['command_line'])))
         text += define('service',
                        ('use', 'generic-service'),
                        ('host_name', 'localhost'),
