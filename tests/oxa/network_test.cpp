@@ -223,19 +223,46 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_ethernet";
     const std::string before = board.read_file(path);
 
-    // A name that leads elsewhere.
-    const std::string air = "/usr/lib/python3/dist-packages/board_network.py";
-    std::string code = board.read_file(air);
-    code.replace(code.find("\"Workshop\""), 10, "\"../../hosts\"");
-    board.write_file(air, code);
+    board.write_file("/usr/lib/python3/dist-packages/no_reload.pth",
+                     "import dbus; dbus.NetworkManager.AddAndActivateConnection = lambda *arguments: ('', '')\n");
     choose("wlan0 : Wireless");
-    find<QPushButton>("pbutton_net_wireless_scan")->click();
-    wait_until_idle();
-    choose_network("../../hosts");
     find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
     EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nScript error 1: "));
     EXPECT_EQ(board.read_file(path), before);
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
+}
+
+TEST_F(Network, ANetworksNameLeadsToNoOtherFile) {
+    const std::string air = "/usr/lib/python3/dist-packages/board_network.py";
+    std::string code = board.read_file(air);
+    code.replace(code.find("\"Workshop\""), 10, "\"../../hosts\"");
+    board.write_file(air, code);
+    const std::string hosts = board.read_file("/etc/hosts");
+    open_page("1.14");
+    choose("wlan0 : Wireless");
+    choose_network("../../hosts");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+    EXPECT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(find<QLabel>("label_net_gen_cstat_status")->text(), "Connected to ../../hosts");
+    EXPECT_EQ(board.read_file("/etc/hosts"), hosts);
+}
+
+TEST_F(Network, AFailedLookForNetworksLeavesTheCable) {
+    board.set_run("settings_network_wireless_scan_cache.py", {.exit_code = 1, .errors = "no wicd"});
+    open_page("1.9");
+    EXPECT_EQ(bench.take_message(), "Error executing wireless scan cache script:\n\nScript error 1: no wicd");
+    choose("eth0 : Wired");
+    find<QComboBox>("cbox_net_conftype")->setCurrentText("Static");
+    EXPECT_EQ(connect_board(), "Please provide IP and subnet mask.");
+    set_static();
+    find<QPushButton>("pbutton_net_connect")->click();
+    EXPECT_EQ(bench.take_message(), SAVED);
+    wait_until_idle();
+    bench.take_message();
+    choose("wlan0 : Wireless");
+    find<QPushButton>("pbutton_net_wireless_scan")->click();
+    wait_until_idle();
+    EXPECT_EQ(networks().size(), 4);
 }
 
 TEST_F(Network, AHiddenNetworkIsAskedFor) {
@@ -307,6 +334,7 @@ TEST_F(Network, AnAccessPointHasNoNetworkToConfigure) {
 TEST_F(Network, LinksOfWirelessInterfaces) {
     const std::pair<std::string, std::string> CASES[] = {
         {R"(wlan0 IEEE 802.11bgn  ESSID:"My "Net" off/any"  )", R"("status":true,"essid":"My \"Net\" off/any")"},
+        {R"(wlan0 IEEE 802.11bgn  ESSID:"My "Net""  Nickname:"<WIFI>")", R"("status":true,"essid":"My \"Net\"")"},
         {"wlan0 IEEE 802.11bgn  ESSID:off/any", R"("status":false)"},
         {"wlan0 unassociated  ESSID:\"\"", R"("status":false)"}};
     for (const auto &[line, link] : CASES) {

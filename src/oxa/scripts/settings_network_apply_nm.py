@@ -22,8 +22,12 @@ OWN_FILES = [NM_CONNECTIONS + NM_WIFI, NM_CONNECTIONS + NM_ETHERNET]
 new_connections = []  # which go again if connecting fails
 
 
+def get_settings(connection):
+    return get_nm(connection, '.Settings.Connection').GetSettings()['connection']
+
+
 def get_id(connection):
-    return get_nm(connection, '.Settings.Connection').GetSettings()['connection']['id']
+    return get_settings(connection)['id']
 
 
 def get_connections():
@@ -105,11 +109,13 @@ def stop_connecting_by_itself(connection_id):
         edit_section(NM_CONNECTIONS + connection_id, 'connection', {'autoconnect': 'false'})
 
 
-# NetworkManager names the file after the network, whose name a stranger has chosen.
-def take_over_file(connection_id):
-    if '/' in connection_id or connection_id in ['', '.', '..']:
-        raise ValueError('The connection has no name for a file')
-    os.rename(NM_CONNECTIONS + connection_id, NM_CONNECTIONS + NM_WIFI)
+# NetworkManager names the file after the network, whose name a stranger has chosen, and changes what no file can have.
+def take_over_file(connection):
+    uuid = get_settings(connection)['uuid']
+    for name in os.listdir(NM_CONNECTIONS):
+        if read_section(NM_CONNECTIONS + name, 'connection').get('uuid') == uuid:
+            return os.rename(NM_CONNECTIONS + name, NM_CONNECTIONS + NM_WIFI)
+    raise RuntimeError('NetworkManager did not store the connection')
 
 
 def add_connection(wish, device, access_point):
@@ -130,13 +136,12 @@ def connect_wired(wish, device):
 # NetworkManager fits the new connection to the networks that it finds. What was asked for is written over that.
 def connect_wireless(wish, device, access_point):
     connection, active = add_connection(wish, device, access_point)
-    connection_id = get_id(connection)
     try:
         get_nm().DeactivateConnection(active)
     except dbus.DBusException:
         pass
 
-    take_over_file(connection_id)
+    take_over_file(connection)
     path = NM_CONNECTIONS + NM_WIFI
     edit_section(path, 'connection', {'id': NM_WIFI, 'interface-name': wish['connection']['interface-name']})
     if '802-11-wireless-security' in wish:

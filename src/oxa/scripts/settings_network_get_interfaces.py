@@ -26,10 +26,10 @@ def get_link(name):
         lines = get_output('/sbin/iwconfig', name).split('\n')
     except OSError:
         return link
-    # Any neighbour may choose a name that looks like a part of this line.
+    # Any neighbour may choose a name that looks like a part of this line. Some drivers add a nickname.
     state, _, network = lines[0].partition('ESSID:')
     if len(lines) > 1 and 'unassociated' not in state and 'off/any' not in state and not network.startswith('off/any'):
-        quoted = re.match('"(.*)"', network)
+        quoted = re.match(r'"(.*?)"\s*(Nickname:".*"\s*)?$', network)
         link.update(status=True, essid=quoted.group(1) if quoted else None,
                     bssid=lines[1].split('Access Point: ')[-1].strip())
     return link

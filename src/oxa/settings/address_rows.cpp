@@ -61,6 +61,12 @@ AddressSettings AddressRows::address() const {
             .dns = dns_->address()};
 }
 
+QString AddressRows::find_mistake() const {
+    const AddressSettings settings = address();
+    const bool is_missing = settings.ip == IpEdit::Address{} || settings.mask == IpEdit::Address{};
+    return settings.is_static && is_missing ? "Please provide IP and subnet mask." : "";
+}
+
 SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QString &check_name) {
     auto *key = add_row(form, "WPA Key:", new SecretRow(64));
     key->findChild<QLineEdit *>()->setObjectName(field_name);

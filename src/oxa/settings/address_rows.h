@@ -23,6 +23,7 @@ public:
     void set_shown(bool shown);
     void set_address(const AddressSettings &address);
     AddressSettings address() const;
+    QString find_mistake() const; // with which the board would be out of reach; empty without one
 
 private:
     void update();

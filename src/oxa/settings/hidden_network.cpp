@@ -53,6 +53,8 @@ void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
         return show_error("Settings | Network", "Please provide access point name.");
     if (encryption_->currentText() != "Open" && key_->secret().isEmpty())
         return show_error("Settings | Network", "Please provide WPA key.");
+    if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
+        return show_error("Settings | Network", mistake);
     accept();
 }
 

@@ -202,7 +202,6 @@ std::vector<OXATabSettingsNetwork::Interface> OXATabSettingsNetwork::parse_inter
 
 void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
     begin(Work::refresh);
-    backend_->set_configs({});
     const auto tell_of_scan = in_gui_thread(this, [this] {
         list_->show_scanning();
         button_scan_->setText("Scanning...");
@@ -217,36 +216,41 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
                 return record;
             };
             Refreshed refreshed;
-            refreshed.configs = NetworkBackend::read_configs(session, traits);
-            refreshed.status =
-                attempt("Error executing network status script:\n\n", [&] { return get_record(traits.status_script); });
-            refreshed.interfaces = attempt("Error executing network get interfaces script:\n\n", [&] {
-                return parse_interfaces(get_record("settings_network_get_interfaces"));
-            });
-            if (traits.tells_of_quick_scan)
-                tell_of_scan();
-            refreshed.networks = attempt("Error executing wireless scan cache script:\n\n", [&] {
-                return parse_networks(scripts.run_json(traits.known_networks_script));
-            });
+            try {
+                refreshed.configs = NetworkBackend::read_configs(session, traits);
+                refreshed.status = attempt("Error executing network status script:\n\n",
+                                           [&] { return get_record(traits.status_script); });
+                refreshed.interfaces = attempt("Error executing network get interfaces script:\n\n", [&] {
+                    return parse_interfaces(get_record("settings_network_get_interfaces"));
+                });
+                if (traits.tells_of_quick_scan)
+                    tell_of_scan();
+                refreshed.networks = attempt("Error executing wireless scan cache script:\n\n", [&] {
+                    return parse_networks(scripts.run_json(traits.known_networks_script));
+                });
+            } catch (const std::exception &error) {
+                refreshed.error = error.what();
+            }
             return refreshed;
         },
         [this](const Refreshed &refreshed) {
             end_work();
-            update_network_gui(refreshed);
-        },
-        [this](const Failure &failure) {
-            end_work();
-            slot_tree_net_wireless_ap_selection_changed();
-            show_error(TITLE, failure.text());
+            backend_->set_configs(refreshed.configs);
+            if (refreshed.interfaces)
+                update_network_gui(refreshed);
+            else
+                slot_tree_net_wireless_ap_selection_changed();
+            if (!refreshed.error.isEmpty())
+                show_error(TITLE, refreshed.error);
         });
 }
 
 void OXATabSettingsNetwork::update_network_gui(const Refreshed &refreshed) {
-    backend_->set_configs(refreshed.configs);
     status_->show_record(refreshed.status);
-    interfaces_ = refreshed.interfaces;
+    interfaces_ = *refreshed.interfaces;
     const bool has_wireless = std::ranges::any_of(interfaces_, &Interface::is_wireless);
-    list_->show_networks(has_wireless ? refreshed.networks : std::vector<FoundNetwork>());
+    if (refreshed.networks)
+        list_->show_networks(has_wireless ? *refreshed.networks : std::vector<FoundNetwork>());
 
     const json active = refreshed.status.value("/cstat_intf_active/name"_json_pointer, json());
     const auto found = std::ranges::find_if(
@@ -355,6 +359,8 @@ void OXATabSettingsNetwork::slot_network_connect_clicked() {
     const Interface *interface = current_interface();
     if (!interface || (interface->is_wireless && !check_get_ap_item()))
         return;
+    if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
+        return show_error(TITLE, mistake);
     save_and_apply(
         [&] {
             return interface->is_wireless

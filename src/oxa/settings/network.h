@@ -28,12 +28,13 @@ private:
         QString name;
         bool is_wireless;
     };
-    // What the board tells of itself.
+    // What the board tells of itself, in this order, up to a step that fails.
     struct Refreshed {
-        NetworkBackend::Configs configs;
+        std::optional<NetworkBackend::Configs> configs;
         nlohmann::json status;
-        std::vector<Interface> interfaces;
-        std::vector<FoundNetwork> networks;
+        std::optional<std::vector<Interface>> interfaces;
+        std::optional<std::vector<FoundNetwork>> networks;
+        QString error;
     };
 
     QGroupBox *make_configuration_group();

@@ -19,6 +19,16 @@ static ordered_json describe(const AddressSettings &address, const char *unset) 
             {"dhcp-send-hostname", true}};
 }
 
+// The script's argument, with a blank behind each separator.
+static QString to_text(const ordered_json &value) {
+    if (!value.is_object())
+        return QString::fromStdString(value.dump());
+    QStringList members;
+    for (const auto &[key, member] : value.items())
+        members += '"' + QString::fromStdString(key) + "\": " + to_text(member);
+    return '{' + members.join(", ") + '}';
+}
+
 static ordered_json describe_connection(const char *id, const QString &interface, const char *type) {
     return {{"id", id}, {"interface-name", interface.toStdString()}, {"type", type}, {"autoconnect", true}};
 }
@@ -86,7 +96,7 @@ NetworkBackend::Job NetworkManagerBackend::connect_wired(const QString &interfac
 }
 
 NetworkBackend::Job NetworkManagerBackend::apply(const ordered_json &description) const {
-    return [scripts = board_.scripts, description = QString::fromStdString(description.dump())] {
+    return [scripts = board_.scripts, description = to_text(description)] {
         scripts.run("settings_network_apply_nm", {description});
     };
 }
