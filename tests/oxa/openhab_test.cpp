@@ -9,7 +9,7 @@ namespace {
 
 struct OpenHAB : Settings {
     OpenHAB() {
-        board.write_file("/etc/openhab2/items/home.items", "Switch Lamp\r\n");
+        board.write_file("/etc/openhab2/items/home.items", "Switch\u00a0Lamp\r\n");
         board.write_file("/etc/openhab2/rules/home.rules", "\xff");
     }
 
@@ -45,17 +45,18 @@ TEST_F(OpenHAB, FilesAreEditedAndGoBackToTheirUser) {
 
     QPlainTextEdit *edit = choose("home.items");
     EXPECT_EQ(edit->toPlainText(), "Switch Lamp\n");
-    edit->setPlainText("Switch Lamp\nSwitch Door\n");
+    EXPECT_EQ(files->currentText(), "home.items");
+    edit->appendPlainText("Switch Door\n");
     EXPECT_EQ(files->currentText(), "home.items (modified)");
     click("button_refresh");
     wait_until_idle();
-    EXPECT_EQ(choose("home.items")->toPlainText(), "Switch Lamp\nSwitch Door\n")
+    EXPECT_EQ(choose("home.items")->toPlainText(), "Switch Lamp\n\nSwitch Door\n")
         << "a refresh keeps what is being written";
 
     click("button_apply");
     wait_until_idle();
     EXPECT_EQ(files->currentText(), "home.items");
-    EXPECT_EQ(board.read_file("/etc/openhab2/items/home.items"), "Switch Lamp\nSwitch Door\n");
+    EXPECT_EQ(board.read_file("/etc/openhab2/items/home.items"), "Switch\u00a0Lamp\n\nSwitch Door\n");
 }
 
 TEST_F(OpenHAB, NewFilesNeedAGoodName) {

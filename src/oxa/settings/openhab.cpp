@@ -9,6 +9,7 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QVBoxLayout>
@@ -68,9 +69,15 @@ struct Collection {
     QStringList errors;
 };
 
+// toPlainText() makes blanks of no-break spaces.
+QString get_text(const QPlainTextEdit *edit) {
+    return edit->document()->toRawText().replace(QChar::ParagraphSeparator, '\n');
+}
+
 std::optional<QString> read_config(const Session &session, const File &file, QStringList &errors) {
+    static const QRegularExpression LINE_END("\r\n?|\u2029"); // as an editor takes them
     try {
-        return read_text_file(session, file.path, 1 << 24).replace("\r\n", "\n");
+        return read_text_file(session, file.path, 1 << 24).replace(LINE_END, "\n");
     } catch (const FileError &error) {
         if (error.code == QuorbOXA::ERROR_CODE_DOES_NOT_EXIST || error.code == QuorbOXA::ERROR_CODE_OPERATION_ABORTED)
             return "";
@@ -92,7 +99,7 @@ std::optional<QString> get_openhab_path(const QString &name, bool is_openhab2) {
 }
 
 bool OXATabSettingsOpenHAB::ConfigFile::is_modified() const {
-    return edit && content && edit->toPlainText() != *content;
+    return edit && content && get_text(edit) != *content;
 }
 
 QString OXATabSettingsOpenHAB::ConfigFile::get_combo_item() const {
@@ -149,6 +156,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
     splitter->addWidget(edit_errors_);
     splitter->addWidget(stack_);
     splitter->setStretchFactor(1, 1);
+    splitter->setSizes({edit_errors_->minimumHeight(), 1000});
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(button_discard_);
     buttons->addWidget(button_apply_);
@@ -377,7 +385,7 @@ void OXATabSettingsOpenHAB::delete_config() {
 
 void OXATabSettingsOpenHAB::apply_changes() {
     const File file = selected()->file;
-    const QString text = selected()->edit->toPlainText();
+    const QString text = get_text(selected()->edit);
     begin("Uploading " + file.path);
     run_job(
         this,
