@@ -24,7 +24,7 @@ const std::vector<Column> HOST_COLUMNS = {
     {"Used", 40},    {"Host", 200},         {"Port", 250},  {"Authentication", 200},
     {"Secret", 250}, {"Refresh UIDs", 200}, {"Remove", 200}};
 const std::vector<Column> RULE_COLUMNS = {
-    {"Name", 200},    {"Host", 140},     {"Quorblet", 140}, {"UID", 130},
+    {"Name", 160},    {"Host", 140},     {"Quorblet", 140}, {"UID", 130},
     {"Warning", 360}, {"Critical", 360}, {"Unit", 40},      {"Email Notifications", 140},
     {"Remove", 100}};
 enum RuleColumn { WARNING = 4, CRITICAL = 5 };
@@ -70,6 +70,7 @@ QSpinBox *make_port(int port) {
 void let_type(QComboBox *combo) {
     combo->setEditable(true);
     combo->setInsertPolicy(QComboBox::InsertBeforeCurrent);
+    combo->setCompleter(nullptr); // it would make a longer UID of the list out of a short one
     combo->lineEdit()->selectAll();
 }
 
