@@ -194,8 +194,15 @@ void Files::put(const std::string &name, const std::string &content, int permiss
     set_owner(path, permissions, uid, gid);
 }
 
+// Clients can look for this computer's time zones, too, which its programs find in the sandbox.
+static fs::path find_to_open(const Files &files, const std::string &name, int flags) {
+    const fs::path path = files.find(name), place = "/" / path.lexically_relative(files.root());
+    const bool is_zone = flags & QuorbOXA::FILE_FLAG_READ_ONLY && place.native().starts_with("/usr/share/zoneinfo/");
+    return is_zone && !fs::exists(path) ? place : path;
+}
+
 std::shared_ptr<File> Files::open(Locked<String> name, int flags, int permissions, uint32_t uid, uint32_t gid) {
-    const fs::path path = find(name->content);
+    const fs::path path = find_to_open(*this, name->content, flags);
     if (flags & QuorbOXA::FILE_FLAG_REPLACE && fs::is_regular_file(path))
         fs::remove(path);
     const bool is_new = !fs::exists(path);

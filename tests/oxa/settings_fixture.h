@@ -18,4 +18,18 @@ struct Settings : OxaTab {
         find<QWidget>("tab_settings")->findChild<QTabWidget *>("tab_widget")->setCurrentWidget(opened);
         return opened;
     }
+
+    // Reads the next message box and closes it, as the user does.
+    QString accept_message() {
+        QMessageBox *box = nullptr;
+        bench.wait_for([&] { return (box = bench.tabs.findChild<QMessageBox *>()) != nullptr; });
+        const QString text = box ? box->text() : "nothing";
+        if (box)
+            box->button(QMessageBox::Ok)->click();
+        return text;
+    }
+
+    bool has_called(const std::string &command) {
+        return board.read_file("/var/log/calls").find(command + '\n') != std::string::npos;
+    }
 };

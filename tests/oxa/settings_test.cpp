@@ -1,3 +1,4 @@
+#include "oxa/board/script_runner.h"
 #include "oxa/settings/date_time.h"
 #include "oxa/settings/file_system.h"
 #include "tests/oxa/settings_fixture.h"
@@ -18,7 +19,11 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     EXPECT_FALSE(save->isEnabled());
     EXPECT_EQ(page->findChild<QComboBox *>("cbox_quorbd_ll")->currentText(), "Info");
 
-    page->findChild<QLineEdit *>("ledit_quorbd_secret")->setText("x=1;%");
+    auto *secret = page->findChild<QLineEdit *>("ledit_quorbd_secret");
+    secret->setText("x=1\n;%");
+    save->click();
+    EXPECT_EQ(bench.take_message(), "A configuration can't hold texts with control characters");
+    secret->setText("x=1;%");
     save->click();
     EXPECT_EQ(bench.take_message(), "Saved configuration successfully, will now restart Quorb Daemon.");
     EXPECT_EQ(
@@ -36,6 +41,21 @@ TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
 }
 
+TEST_F(Settings, ADaemonsFileThatWasReadOnceIsNotWrittenAfterAFailure) {
+    QWidget *page = open_settings("tab_quorbd");
+    auto *refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
+    ASSERT_TRUE(bench.wait_for([&] { return refresh->isEnabled(); }));
+    auto *secret = page->findChild<QLineEdit *>("ledit_quorbd_secret");
+    secret->setText("first");
+    EXPECT_TRUE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
+
+    board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/etc/quorbd.conf"});
+    refresh->click();
+    EXPECT_EQ(bench.take_message(), "Error opening quorbd config file.");
+    secret->setText("second");
+    EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
+}
+
 TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     QWidget *page = open_settings("tab_services");
@@ -44,11 +64,27 @@ TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     page->findChild<QAbstractButton *>("chkbox_server_monitoring")->click();
     page->findChild<QAbstractButton *>("chkbox_mobile_internet")->click();
     save->click();
-    EXPECT_EQ(bench.take_message(), "Saved configuration successfully, will now reboot OXA Quorb.");
+    ASSERT_TRUE(bench.wait_for([&] { return bench.tabs.findChild<QMessageBox *>() != nullptr; }));
     EXPECT_EQ(board.read_file("/etc/qn_server_monitoring_enabled"), "");
     EXPECT_EQ(board.read_file("/etc/qn_mobile_internet_enabled"), "");
-    const std::string calls = board.read_file("/var/log/calls");
-    EXPECT_NE(calls.find("enable apache2"), std::string::npos) << calls;
+    EXPECT_TRUE(has_called("systemctl enable apache2"));
+    wait_for_scripts();
+    EXPECT_FALSE(has_called("systemctl reboot")) << "the user is still reading that it will happen";
+    EXPECT_EQ(accept_message(), "Saved configuration successfully, will now reboot OXA Quorb.");
+    EXPECT_TRUE(board.wait_for([&] { return has_called("systemctl reboot"); }));
+}
+
+// Whoever has come by Wi-Fi can't order it any more.
+TEST_F(Settings, ANewAccessPointRebootsTheBoardByItself) {
+    board.write_file("/etc/qn_image_version", "1.14 (full)");
+    board.write_file("/usr/bin/sleep", "#!/bin/sh\n[ $1 != 60 ] || echo sleep 60 >>/var/log/calls\n", 0755);
+    const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
+    json wish;
+    for (const char *service :
+         {"gpu", "desktopenv", "webserver", "splashscreen", "ap", "servermonitoring", "openhab", "mobileinternet"})
+        wish[service] = service == std::string("ap");
+    oxa::ScriptRunner(session).run("settings_services", {"APPLY", QString::fromStdString(wish.dump())});
+    EXPECT_TRUE(board.wait_for([&] { return has_called("nmcli radio wifi off\nsleep 60\nsystemctl reboot"); }));
 }
 
 TEST_F(Settings, AnOldImageOffersWhatItHas) {
@@ -78,6 +114,40 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     }));
 }
 
+TEST_F(Settings, AZoneThatTheBoardDoesNotKnowIsNotSet) {
+    board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T13:05:09+00:00\nEtc/UTC\n"});
+    board.fail("open_file",
+               {.error_code = QuorbOXA::ERROR_CODE_DOES_NOT_EXIST, .about = "/usr/share/zoneinfo/Asia/Tokyo"});
+    QWidget *page = open_settings("tab_datetime");
+    auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
+    ASSERT_TRUE(bench.wait_for([&] { return zone->currentText() == "Etc/UTC"; }));
+    EXPECT_FALSE(page->findChild<QWidget *>("oxa_reconfigure_label")->isVisible());
+    QTest::keyClick(zone, Qt::Key_Return);
+    EXPECT_EQ(zone->currentText(), "Etc/UTC") << "Enter chooses nothing";
+    zone->setCurrentText("Asia/Tokyo");
+    page->findChild<QPushButton *>("save_timezone_button")->click();
+    EXPECT_EQ(bench.take_message(), "Error setting timezone.");
+    EXPECT_EQ(std::filesystem::read_symlink(board.folder() / "etc/localtime"), "/usr/share/zoneinfo/Europe/Berlin");
+}
+
+TEST_F(Settings, TheBoardTellsItsZone) {
+    const std::pair<const char *, const char *> CASES[] = {{"../usr/share/zoneinfo/Asia/Tokyo", "Asia/Tokyo"},
+                                                           {"/usr/share/zoneinfo/Etc/GMT-2", "UTC+2"}};
+    for (const auto &[link, zone] : CASES) {
+        std::filesystem::remove(board.folder() / "etc/localtime");
+        std::filesystem::create_symlink(link, board.folder() / "etc/localtime");
+        const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
+        EXPECT_EQ(oxa::ScriptRunner(session).run("settings_time_get").split('\n').value(2), zone);
+    }
+}
+
+TEST(DateTimeTexts, ZonesAreNoRules) {
+    for (const char *zone : {"Europe/Berlin", "US/Eastern", "Europe/Kiev", "Etc/UTC", "GMT", "EST5EDT", "Etc/GMT-2"})
+        EXPECT_TRUE(oxa::is_time_zone(zone)) << zone;
+    for (const char *text : {"", "IST-5:30", "JST-9", "AEST-10AEDT", "UTC+2", "UTC+05:30", "not set", "Europe/Nowhere"})
+        EXPECT_FALSE(oxa::is_time_zone(text)) << text;
+}
+
 TEST(DateTimeTexts, Offsets) {
     EXPECT_EQ(oxa::format_time_utc_offset(-270 * 60), "UTC-04:30");
     EXPECT_EQ(oxa::format_time_utc_offset(0), "UTC+0");
@@ -102,7 +172,7 @@ TEST_F(Settings, TheFileSystemGrowsWithTheNextStart) {
     ASSERT_TRUE(bench.wait_for([&] { return expand->isEnabled(); }));
     EXPECT_EQ(page->findChild<QProgressBar *>("pbar_fs_capacity_utilization")->value(), 48);
     expand->click();
-    EXPECT_EQ(bench.take_message(), "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
+    EXPECT_EQ(accept_message(), "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
     EXPECT_EQ(board.read_file("/sys/block/mmcblk0/mmcblk0p1/size"), "15521792\n");
     EXPECT_TRUE(board.wait_for(
         [&] { return board.read_file("/var/log/calls").find("resize2fs -p /dev/mmcblk0p1") != std::string::npos; }));

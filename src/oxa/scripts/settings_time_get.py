@@ -6,8 +6,6 @@ import os
 import sys
 import time
 
-ZONES = '/usr/share/zoneinfo/'
-
 
 # Names such as "Etc/GMT-2" count against the usual direction.
 def convert_from_posix(name):
@@ -27,7 +25,7 @@ def get_zone_name():
     try:
         if not os.path.islink('/etc/localtime'):
             return 'not set'
-        return convert_from_posix(os.readlink('/etc/localtime').replace(ZONES, ''))
+        return convert_from_posix(os.readlink('/etc/localtime').split('/zoneinfo/')[-1])
     except Exception:
         return 'could not be queried'
 

@@ -8,6 +8,7 @@
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QTimeEdit>
 #include <QVBoxLayout>
 
@@ -38,18 +39,37 @@ QString convert_from_posix(const QString &zone) {
 
 const QStringList &get_common_zones() {
     static const QStringList ZONES = [] {
-        static const QStringList AREAS{"Africa",    "America", "Antarctica", "Arctic", "Asia",    "Atlantic",
-                                       "Australia", "Canada",  "Europe",     "Indian", "Pacific", "US"};
-        QStringList zones;
+        static const QStringList AREAS{"Africa",   "America",   "Antarctica", "Arctic", "Asia",
+                                       "Atlantic", "Australia", "Europe",     "Indian", "Pacific"};
+        // Qt lists no names that stand for others.
+        QStringList zones{"Canada/Atlantic",
+                          "Canada/Central",
+                          "Canada/Eastern",
+                          "Canada/Mountain",
+                          "Canada/Newfoundland",
+                          "Canada/Pacific",
+                          "GMT",
+                          "US/Alaska",
+                          "US/Arizona",
+                          "US/Central",
+                          "US/Eastern",
+                          "US/Hawaii",
+                          "US/Mountain",
+                          "US/Pacific",
+                          "UTC"};
         for (const QByteArray &zone : QTimeZone::availableTimeZoneIds()) {
-            const QString name = zone;
-            if (AREAS.contains(name.section('/', 0, 0)) || name == "GMT" || name == "UTC")
-                zones += name;
+            if (AREAS.contains(QString(zone).section('/', 0, 0)))
+                zones += zone;
         }
         zones.sort();
         return zones;
     }();
     return ZONES;
+}
+
+bool is_time_zone(const QString &name) {
+    static const QRegularExpression RULE("^[^/]*\\d(?!.DT$)"); // "EST5EDT" is a name, though
+    return !name.isEmpty() && !name.contains(RULE) && QTimeZone(name.toUtf8()).isValid();
 }
 
 OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services)
@@ -65,13 +85,13 @@ OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const 
     zone_oxa_->setEditable(true);
     zone_oxa_->setInsertPolicy(QComboBox::NoInsert);
     zone_oxa_->lineEdit()->setReadOnly(true);
+    zone_oxa_->setCompleter(nullptr); // it would take Enter for the choice of a zone
     zone_oxa_->addItems(get_common_zones());
     zone_oxa_->setCurrentIndex(-1);
     zone_oxa_->setEditText("Collecting data...");
     zone_local_->setObjectName("time_timezone_local");
     zone_local_->setReadOnly(true);
     button_save_zone_->setObjectName("save_timezone_button");
-    button_save_zone_->setEnabled(false);
     button_sync_->setObjectName("time_sync_button");
     label_reconfigure_->setObjectName("oxa_reconfigure_label");
     label_reconfigure_->setWordWrap(true);
@@ -101,7 +121,7 @@ OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const 
     connect(button_save_zone_, &QPushButton::clicked, this, [this] {
         label_reconfigure_->hide();
         const QString zone = zone_oxa_->currentText();
-        get_common_zones().contains(zone) ? apply({set_oxa_timezone(zone)}) : time_start();
+        is_time_zone(zone) ? apply({set_oxa_timezone(zone)}) : time_start();
     });
     connect(button_sync_, &QPushButton::clicked, this, &OXATabSettingsDateTime::time_sync_clicked);
 }
@@ -146,7 +166,8 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     fixed_time_oxa_ = local;
     const QString zone = lines[2];
     timezone_oxa_.reset();
-    if (get_common_zones().contains(zone)) {
+    zone_oxa_->setCurrentIndex(zone_oxa_->findText(zone)); // where its list opens
+    if (is_time_zone(zone)) {
         timezone_oxa_ = QTimeZone(zone.toUtf8());
         zone_oxa_->setEditText(zone);
     } else {
@@ -155,10 +176,10 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     }
     label_reconfigure_->setVisible(!timezone_oxa_);
 
-    const QTimeZone here = QTimeZone::systemTimeZone();
+    const QString here = QTimeZone::systemTimeZoneId();
     zone_local_->setText(
-        here.isValid() ? convert_from_posix(here.id())
-                       : "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')');
+        is_time_zone(here) ? convert_from_posix(here)
+                           : "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')');
     time_update_gui();
     tick_.start();
 }
@@ -171,7 +192,7 @@ void OXATabSettingsDateTime::time_update_gui() {
 void OXATabSettingsDateTime::time_sync_clicked() {
     const Step set_time = set_oxa_time(QDateTime::currentSecsSinceEpoch());
     QString zone = QTimeZone::systemTimeZoneId();
-    if (!zone.isEmpty()) {
+    if (is_time_zone(zone)) {
         label_reconfigure_->hide();
     } else {
         const int offset = -QDateTime::currentDateTime().offsetFromUtc();
@@ -186,34 +207,45 @@ void OXATabSettingsDateTime::time_sync_clicked() {
             "Failed to query local timezone.\nUsing fallback without automatic daylight saving time support.");
         zone = QString("Etc/GMT%1%2").arg(offset < 0 ? "-" : "+").arg(std::abs(offset) / 3600);
     }
-    apply({set_oxa_timezone(zone), set_time});
+    apply({set_time, set_oxa_timezone(zone)});
 }
 
 OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_timezone(const QString &zone) {
-    return {{.executable = "/bin/ln", .arguments = {"-sf", "/usr/share/zoneinfo/" + zone, "/etc/localtime"}},
-            "Error setting timezone."};
+    const QString file = "/usr/share/zoneinfo/" + zone; // the board's image may be older than the zone's name
+    return {.command = {.executable = "/bin/ln", .arguments = {"-sf", file, "/etc/localtime"}},
+            .needed_file = file,
+            .error = "Error setting timezone."};
 }
 
 OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time(qint64 seconds) {
-    return {{.executable = "/bin/date", .arguments = {"+%s", "-u", "-s", "@" + QString::number(seconds)}},
-            "Error syncing time."};
+    return {.command = {.executable = "/bin/date", .arguments = {"+%s", "-u", "-s", "@" + QString::number(seconds)}},
+            .needed_file = {},
+            .error = "Error syncing time."};
 }
 
 void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
     run_job(
         this,
         [session = board.session, steps] {
-            const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
-            for (const auto &[command, error] : steps) {
-                const Process process =
-                    Process::start(session, command, ROOT, {File::open(session, "/dev/null"), nowhere, nowhere});
-                if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)
-                    throw std::runtime_error(error.toStdString());
+            QStringList errors;
+            for (const auto &[command, needed_file, error] : steps) {
+                try {
+                    if (!needed_file.isEmpty())
+                        File::open(session, needed_file);
+                    const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
+                    const Process process =
+                        Process::start(session, command, ROOT, {File::open(session, "/dev/null"), nowhere, nowhere});
+                    if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)
+                        errors += error;
+                } catch (const std::exception &) {
+                    errors += error;
+                }
             }
+            return errors;
         },
-        [this] { time_start(); },
-        [this](const Failure &failure) {
-            show_error(TITLE, failure.text());
+        [this](const QStringList &errors) {
+            for (const QString &error : errors)
+                show_error(TITLE, error);
             time_start();
         });
 }

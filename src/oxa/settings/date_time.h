@@ -36,8 +36,11 @@ private:
     void show_times(const QString &answer);
     void time_update_gui();
     void time_sync_clicked();
-    // What the board has to run, and what is said if it can't.
-    using Step = std::pair<Command, QString>;
+    struct Step {
+        Command command;
+        QString needed_file; // the command doesn't care whether the board has it
+        QString error;       // what is said if it fails
+    };
     static Step set_oxa_timezone(const QString &zone);
     static Step set_oxa_time(qint64 seconds);
     void apply(const std::vector<Step> &steps); // and reads the times again
@@ -56,6 +59,7 @@ private:
 
 QString format_time_utc_offset(int seconds);     // "UTC+1", "UTC-04:30"
 QString convert_from_posix(const QString &zone); // "Etc/GMT-2" is "UTC+2"
-const QStringList &get_common_zones();           // that have a place, as the time zone database lists them
+const QStringList &get_common_zones();           // those of the time zone database that are offered
+bool is_time_zone(const QString &name);          // of that database; no rule, such as "IST-5:30" or "UTC+2"
 
 } // namespace oxa

@@ -68,7 +68,7 @@ OXATabSettingsFileSystem::OXATabSettingsFileSystem(const BoardContext &board, co
 }
 
 void OXATabSettingsFileSystem::tab_on_focus() {
-    run(
+    check_ = run(
         "settings_fs_expand_check", {"/dev/mmcblk0"}, TITLE,
         "Error getting partition information:", [this](const QString &report) { show_utilization(report); },
         [this] {
@@ -106,8 +106,8 @@ void OXATabSettingsFileSystem::expand() {
         "settings_fs_expand", {}, TITLE, "Error expanding file system:",
         [this](const QString &) {
             lock_ = nullptr;
-            show_information(TITLE, "File system expansion will be complete after reboot, rebooting OXA Quorb now.");
-            reboot_board(TITLE);
+            announce(TITLE, "File system expansion will be complete after reboot, rebooting OXA Quorb now.",
+                     [this] { reboot_board(TITLE); });
         },
         [this] { lock_ = nullptr; });
 }

@@ -15,7 +15,7 @@ public:
     OXATabSettingsFileSystem(const BoardContext &board, const ServiceState &services);
 
     void tab_on_focus() override;
-    void tab_off_focus() override {}
+    void tab_off_focus() override { check_.request_stop(); }
 
 private:
     void show_utilization(const QString &report);
@@ -26,6 +26,7 @@ private:
     QProgressBar *const bar_;
     QLabel *const bar_text_; // where the platform's bars show none
     QPushButton *const button_expand_;
+    std::stop_source check_;
     std::unique_ptr<MainWindowLock> lock_;
 };
 

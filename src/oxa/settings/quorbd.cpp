@@ -135,20 +135,23 @@ void OXATabSettingsQuorbd::quorbd_settings_changed() {
 }
 
 void OXATabSettingsQuorbd::refresh() {
+    config_.reset(); // or what was read before could be saved after a failure
+    refresh_.request_stop();
     button_refresh_->setEnabled(false);
     button_refresh_->setText("Refreshing...");
+    button_save_->setEnabled(false);
     const auto end = [this] {
         button_refresh_->setEnabled(true);
         button_refresh_->setText("Refresh");
-        button_save_->setEnabled(false);
     };
-    run_job(
+    refresh_ = run_job(
         this, [session = board.session] { return KeyValues::parse(read_text_file(session, PATH)); },
         [this, end](const std::optional<KeyValues> &config) {
-            if (config) {
-                config_ = config;
+            config_ = config;
+            if (config)
                 update_quorbd_widget_data();
-            }
+            else
+                show_error(TITLE, "Error reading quorbd config file.");
             end();
         },
         [end](const Failure &failure) {
@@ -167,15 +170,14 @@ void OXATabSettingsQuorbd::update_quorbd_widget_data() {
 }
 
 void OXATabSettingsQuorbd::save() {
-    // The protocol takes no other secrets: the board would lock everybody out.
+    KeyValues config = *config_;
     try {
-        ascii(secret_->text(), "Authentication Secret");
+        ascii(secret_->text(), "Authentication Secret"); // with another one the board would lock everybody out
+        for (const Field &field : fields_)
+            config.set(field.key, field.value());
     } catch (const std::invalid_argument &error) {
         return show_error(TITLE, error.what());
     }
-    KeyValues config = *config_;
-    for (const Field &field : fields_)
-        config.set(field.key, field.value());
 
     lock_ = std::make_unique<MainWindowLock>();
     run_job(
@@ -186,8 +188,8 @@ void OXATabSettingsQuorbd::save() {
         [this, config] {
             lock_ = nullptr;
             config_ = config;
-            show_information(TITLE, "Saved configuration successfully, will now restart Quorb Daemon.");
-            run_job(this, [scripts = board.scripts] { restart_daemon(scripts); });
+            announce(TITLE, "Saved configuration successfully, will now restart Quorb Daemon.",
+                     [this] { run_job(this, [scripts = board.scripts] { restart_daemon(scripts); }); });
         },
         [this](const Failure &failure) {
             lock_ = nullptr;

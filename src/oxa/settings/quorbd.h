@@ -43,6 +43,7 @@ private:
     std::vector<Field> fields_;
     std::optional<KeyValues> config_; // nothing that could be saved until the file was read
     bool filling_ = false;
+    std::stop_source refresh_;
     std::unique_ptr<MainWindowLock> lock_;
 };
 

@@ -5,8 +5,6 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "plugin_system/messages.h"
-
 namespace oxa {
 
 namespace {
@@ -84,17 +82,13 @@ void OXATabSettingsServices::save() {
         "settings_services", {"APPLY", QString::fromStdString(wish.dump())}, TITLE, "Error saving services status:",
         [this](const QString &) {
             lock_ = nullptr;
-            show_information(TITLE, "Saved configuration successfully, will now reboot OXA Quorb.");
-            reboot();
+            announce(TITLE, "Saved configuration successfully, will now reboot OXA Quorb.",
+                     [this] { reboot_board(TITLE, [this] { enable_supported(); }); });
         },
         [this] {
             lock_ = nullptr;
             enable_supported();
         });
-}
-
-void OXATabSettingsServices::reboot() {
-    reboot_board(TITLE, [this] { enable_supported(); });
 }
 
 } // namespace oxa

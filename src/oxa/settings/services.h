@@ -22,7 +22,6 @@ public:
 private:
     void enable_supported();
     void save();
-    void reboot();
 
     std::array<QCheckBox *, 8> switches_;
     QPushButton *const button_save_;

@@ -7,9 +7,10 @@
 
 namespace oxa {
 
-void SettingsPage::run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
-                       std::function<void(const QString &output)> on_done, std::function<void()> on_failure) {
-    run_job(
+std::stop_source SettingsPage::run(const QString &script, const QStringList &arguments, const QString &title,
+                                   const QString &header, std::function<void(const QString &output)> on_done,
+                                   std::function<void()> on_failure) {
+    return run_job(
         this, [scripts = board.scripts, script, arguments] { return scripts.run(script, arguments); },
         std::move(on_done),
         [title, header, on_failure](const Failure &failure) {
@@ -35,6 +36,10 @@ void SettingsPage::change_network(const QString &title, std::function<void()> ch
             else if (page)
                 on_failure(failure);
         });
+}
+
+void SettingsPage::announce(const QString &title, const QString &text, std::function<void()> then) {
+    ask(this, title, text, std::move(then), QMessageBox::Ok)->setIcon(QMessageBox::Information);
 }
 
 void SettingsPage::reboot_board(const QString &title, std::function<void()> on_failure) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stop_token>
+
 #include "oxa/oxa_tab.h"
 
 namespace oxa {
@@ -20,10 +22,13 @@ protected:
     const ServiceState services;
 
     bool image_is_at_least(int major, int minor) const { return board.image_version.number >= std::pair(major, minor); }
-    // Runs a script that changes something. on_done gets what it has printed; a failure ends in a message box with the
-    // header: "Could not ...:", and then calls on_failure.
-    void run(const QString &script, const QStringList &arguments, const QString &title, const QString &header,
-             std::function<void(const QString &output)> on_done, std::function<void()> on_failure = {});
+    // on_done gets what the script has printed; a failure ends in a message box with the header: "Could not ...:", and
+    // then calls on_failure.
+    std::stop_source run(const QString &script, const QStringList &arguments, const QString &title,
+                         const QString &header, std::function<void(const QString &output)> on_done,
+                         std::function<void()> on_failure = {});
+    // Before something that cuts the connection. It is done when the user has read of it.
+    void announce(const QString &title, const QString &text, std::function<void()> then);
     // Does what may cut the connection through which it is ordered. The page is gone then, so the user is told why.
     void change_network(const QString &title, std::function<void()> change, std::function<void()> on_done,
                         std::function<void(const Failure &)> on_failure);
