@@ -232,18 +232,23 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
 }
 
-TEST_F(Network, ANetworksNameLeadsToNoOtherFile) {
-    const std::string air = "/usr/lib/python3/dist-packages/board_network.py";
-    std::string code = board.read_file(air);
-    code.replace(code.find("\"Workshop\""), 10, "\"../../hosts\"");
-    board.write_file(air, code);
-    const std::string hosts = board.read_file("/etc/hosts");
-    open_page("1.14");
-    choose("wlan0 : Wireless");
-    choose_network("../../hosts");
-    find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
-    EXPECT_EQ(connect_board(), SAVED);
-    EXPECT_EQ(find<QLabel>("label_net_gen_cstat_status")->text(), "Connected to ../../hosts");
+// Strangers have chosen them.
+TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
+    const std::string hosts = board.read_file("/etc/hosts"), air = "/usr/lib/python3/dist-packages/board_network.py";
+    std::string before = "Workshop";
+    const std::pair<std::string, QString> NAMES[] = {{"../../hosts", "../../hosts"}, {"B\\udcfcro", "B\ufffdro"}};
+    for (const auto &[name, shown] : NAMES) {
+        std::string code = board.read_file(air);
+        board.write_file(air, code.replace(code.find('"' + before + '"') + 1, before.size(), name));
+        before = name;
+        open_page("1.14");
+        choose("wlan0 : Wireless");
+        choose_network(shown);
+        find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+        EXPECT_EQ(connect_board(), SAVED) << name;
+        bench.close("oxa");
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
     EXPECT_EQ(board.read_file("/etc/hosts"), hosts);
 }
 

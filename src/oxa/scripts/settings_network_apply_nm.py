@@ -51,7 +51,7 @@ def look_for_access_point(interface, name):
         if get_nm_property(device, '.Device', 'Interface') != interface:
             continue
         for access_point in get_nm_property(device, '.Device.Wireless', 'AccessPoints'):
-            if bytes(bytearray(get_nm_property(access_point, '.AccessPoint', 'Ssid'))) == name:
+            if get_name(get_nm_property(access_point, '.AccessPoint', 'Ssid')) == name:
                 return access_point
     return None
 
@@ -86,8 +86,8 @@ def delete_connections(connection_id):
             get_nm(connection, '.Settings.Connection').Delete()
 
 
-# In the types that NetworkManager wants.
-def convert(wish):
+# In the types that NetworkManager wants. The network's name comes from the access point: it may not be UTF-8.
+def convert(wish, access_point):
     ipv4 = dict(wish['ipv4'])
     address = dict(ipv4['address-data'])
     address['prefix'] = dbus.UInt32(address['prefix'])
@@ -96,7 +96,7 @@ def convert(wish):
     ipv4['address-data'] = dbus.Array([dbus.Dictionary(address, signature='sv')], signature='a{sv}')
     description = dict(wish, ipv4=ipv4)
     if '802-11-wireless' in wish:
-        ssid = dbus.ByteArray(wish['802-11-wireless']['ssid'].encode('utf-8'))
+        ssid = dbus.ByteArray(bytes(bytearray(get_nm_property(access_point, '.AccessPoint', 'Ssid'))))
         description['802-11-wireless'] = dict(wish['802-11-wireless'], ssid=ssid)
     if '802-11-wireless-security' in wish:
         security = wish['802-11-wireless-security']
@@ -119,7 +119,7 @@ def take_over_file(connection):
 
 
 def add_connection(wish, device, access_point):
-    connection, active = get_nm().AddAndActivateConnection(convert(wish), device, access_point)
+    connection, active = get_nm().AddAndActivateConnection(convert(wish, access_point), device, access_point)
     if not connection or not active:
         raise RuntimeError('NetworkManager did not connect')
     new_connections.append(connection)
@@ -226,7 +226,7 @@ def apply(wish):
     # Nothing changes before it is clear that there is something to connect to.
     device = find_device(connection['interface-name'])
     if is_wireless and not is_hidden:
-        access_point = find_access_point(connection['interface-name'], wish['802-11-wireless']['ssid'].encode('utf-8'))
+        access_point = find_access_point(connection['interface-name'], wish['802-11-wireless']['ssid'])
 
     files, active_connections = read_own_files(), get_active_connections()
     try:

@@ -126,16 +126,16 @@ def check():
     return state
 
 
-# Only the "#" before the name of the module changes.
+# Only the "#" before the name of the module changes, and no byte of what others have written.
 def switch_mali_module(on):
     with open(MODULES, 'rb') as modules_file:
-        lines = modules_file.read().decode('utf-8').split('\n')
+        lines = modules_file.read().decode('latin-1').split('\n')
     for i, line in enumerate(lines):
         if on and line.strip() == '#mali':
             lines[i] = line.replace('#', '', 1)
         elif not on and line.strip() == 'mali':
             lines[i] = '#' + line
-    write_file(MODULES, '\n'.join(lines))
+    write_file(MODULES, '\n'.join(lines).encode('latin-1'))
 
 
 def apply_gpu(on):

@@ -94,7 +94,7 @@ def get_property(path, interface, name):
     if interface == ".AccessPoint":
         found = board_network.AIR[number_of(path)]
         flags = KEY_MANAGEMENT_PSK if found.method in ["WPA1", "WPA2"] else 1 if found.method else 0
-        return {"Ssid": list(found.name.encode("utf-8")), "HwAddress": found.address, "Frequency": found.frequency,
+        return {"Ssid": list(found.name.encode("utf-8", "surrogateescape")), "HwAddress": found.address, "Frequency": found.frequency,
                 "Strength": found.quality, "WpaFlags": flags if found.method != "WPA2" else 0,
                 "RsnFlags": flags if found.method == "WPA2" else 0}[name]
     device = netifaces.interfaces()[number_of(path)]
@@ -137,7 +137,7 @@ class NetworkManager(object):
         """A wireless connection gets the name of its network, and loses some of what was asked for."""
         interface = netifaces.interfaces()[number_of(device)]
         if "802-11-wireless" in wish:
-            name = wish["802-11-wireless"]["ssid"].decode("utf-8")
+            name = wish["802-11-wireless"]["ssid"].decode("utf-8", "replace")
             sections = {"wifi": {"ssid": name}, "ipv4": {"method": "auto"}}
             if "802-11-wireless-security" in wish:
                 sections["wifi-security"] = {"key-mgmt": "wpa-psk"}
