@@ -146,10 +146,24 @@ void OXATabSettingsDateTime::Clock::show(const QDateTime &now) const {
     time->setTime(now.time());
 }
 
+void OXATabSettingsDateTime::tab_on_focus() {
+    focused_ = true;
+    time_start();
+}
+
+void OXATabSettingsDateTime::tab_off_focus() {
+    focused_ = false;
+    tick_.stop();
+    reading_.request_stop();
+}
+
 void OXATabSettingsDateTime::time_start() {
+    if (!focused_) // something has changed the board meanwhile
+        return;
+    reading_.request_stop(); // an older time would come later
     button_sync_->setEnabled(false);
-    run("settings_time_get", {}, TITLE,
-        "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); });
+    reading_ = run("settings_time_get", {}, TITLE,
+                   "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); });
 }
 
 void OXATabSettingsDateTime::show_times(const QString &answer) {

@@ -21,8 +21,8 @@ class OXATabSettingsDateTime final : public SettingsPage {
 public:
     OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services);
 
-    void tab_on_focus() override { time_start(); }
-    void tab_off_focus() override { tick_.stop(); }
+    void tab_on_focus() override;
+    void tab_off_focus() override;
 
 private:
     struct Clock {
@@ -52,6 +52,8 @@ private:
     QPushButton *const button_sync_;
     QLabel *const label_reconfigure_;
     QTimer tick_;
+    bool focused_ = false;
+    std::stop_source reading_;
     qint64 time_oxa_ = 0, time_local_ = 0; // in seconds since 1970, going on with each tick
     QDateTime fixed_time_oxa_;             // as it was read, where the zone is unknown
     std::optional<QTimeZone> timezone_oxa_;
