@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "core/characters.h"
+
 std::string latin1(const QString &text, Content content) {
     if (std::ranges::any_of(text, [](QChar character) { return character.unicode() > 255; }))
         throw std::invalid_argument("Invalid string value" +
@@ -11,7 +13,7 @@ std::string latin1(const QString &text, Content content) {
 }
 
 std::string ascii(const QString &text, const char *name) {
-    if (std::ranges::any_of(text, [](QChar character) { return character.unicode() > 127; }))
+    if (!is_ascii(text))
         throw std::invalid_argument(std::string(name) + " cannot contain non-ASCII characters");
     return text.toStdString();
 }

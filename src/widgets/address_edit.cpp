@@ -53,6 +53,11 @@ void AddressEdit::set_label(const QString &text) {
     }
 }
 
+void AddressEdit::set_names(const QString &name, int first) {
+    for (std::size_t i = 0; i < fields_.size(); ++i)
+        fields_[i]->setObjectName(name + QString::number(first + int(i)));
+}
+
 IpEdit::IpEdit(Order order, QWidget *parent) : AddressEdit(make_fields<QSpinBox, 4>(), ".", parent), order_(order) {}
 
 IpEdit::Address IpEdit::in_order(Address address) const {

@@ -13,7 +13,8 @@ class AddressEdit : public QWidget {
     Q_OBJECT
 
 public:
-    void set_label(const QString &text); // names the fields, from the left: spin_ip_0, spin_ip_1 ...
+    void set_label(const QString &text);                // names the fields, from the left: spin_ip_0, spin_ip_1 ...
+    void set_names(const QString &name, int first = 1); // the same with given names: "sbox_ip" and its number
 
 protected:
     AddressEdit(std::vector<QSpinBox *> fields, const QString &separator, QWidget *parent);

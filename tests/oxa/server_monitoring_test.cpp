@@ -373,8 +373,10 @@ TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
     const std::string stored = board.read_file(OBJECT_FILE);
     EXPECT_NE(stored.find("-H bench -P 4223 -b humidity_temp -u Hm2 -w 68 -c 68 -w2 16 -c2 -20\n"), stored.npos)
         << stored;
-    EXPECT_NE(stored.find(R"(-H far -P 4223 -S 'it'"'"'s $$5'"$$(printf '\073')"' "\' -b io4 -u io1 -w 253 -c 0 -w2 253 -c2 0)"),
-              stored.npos)
+    EXPECT_NE(
+        stored.find(
+            R"x(-H far -P 4223 -S 'it'"'"'s $$5'"$$(printf '\073')"' "\' -b io4 -u io1 -w 253 -c 0 -w2 253 -c2 0)x"),
+        stored.npos)
         << stored;
 
     ASSERT_EQ(count("tview_sm_rules"), 2);

@@ -6,13 +6,13 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLineEdit>
-#include <QProgressBar>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QScrollArea>
 #include <QSignalBlocker>
 #include <QVBoxLayout>
 
+#include "core/characters.h"
 #include "core/job.h"
 #include "oxa/board/file.h"
 #include "oxa/settings/address_rows.h"
@@ -77,24 +77,9 @@ std::string text_of(const IpEdit *edit) {
     return to_text(edit->address()).toStdString();
 }
 
-bool is_ascii(const QString &text) {
-    return std::ranges::all_of(text, [](QChar character) { return character.unicode() < 128; });
-}
-
-bool has_control_characters(const QString &text) {
-    return std::ranges::any_of(text, [](QChar character) { return character.category() == QChar::Other_Control; });
-}
-
-template <class W> W *with_name(W *widget, const char *name) {
-    widget->setObjectName(name);
-    return widget;
-}
-
 IpEdit *add_address(QFormLayout *form, const QString &label, const QString &name) {
     auto *edit = add_row(form, label, new IpEdit);
-    const QList<QSpinBox *> boxes = edit->findChildren<QSpinBox *>();
-    for (int i = 0; i < boxes.size(); ++i)
-        boxes[i]->setObjectName(name + QString::number(i + 1));
+    edit->set_names(name);
     return edit;
 }
 
@@ -109,38 +94,14 @@ struct OXATabSettingsAP::Refreshed {
 };
 
 OXATabSettingsAP::OXATabSettingsAP(const BoardContext &board, const ServiceState &services)
-    : SettingsPage(board, services), notice_(new QLabel), working_(new QWidget), area_(new QScrollArea) {
-    const bool supported = image_is_at_least(1, 4);
-    notice_->setText(supported ? "Access point service is disabled."
-                               : "Access point service requires image version >= 1.4");
-    notice_->setObjectName(supported ? "label_ap_disabled" : "label_ap_unsupported");
-    notice_->setAlignment(Qt::AlignCenter);
-    notice_->setWordWrap(true);
-    notice_->setVisible(!supported || !services.ap);
-
-    auto *label_wait = with_name(new QLabel("Working, please wait..."), "label_working_wait");
-    label_wait->setAlignment(Qt::AlignCenter);
-    auto *bar = with_name(new QProgressBar, "pbar_working_wait");
-    bar->setRange(0, 0);
-    auto *working_layout = new QVBoxLayout(working_);
-    working_layout->setContentsMargins(0, 0, 0, 0);
-    working_layout->addWidget(label_wait);
-    working_layout->addWidget(bar);
-
-    area_->setObjectName("sarea_ap");
-    area_->setWidgetResizable(true);
-    area_->setFrameShape(QFrame::NoFrame);
-    area_->setWidget(new QWidget);
-    area_->viewport()->setAutoFillBackground(false);
-    area_->widget()->setAutoFillBackground(false);
+    : SettingsPage(board, services), area_(make_page_area("sarea_ap")) {
     add_buttons(make_form());
-    area_->setVisible(notice_->isHidden());
-
+    QLabel *notice = make_service_notice("Access point", 4, services.ap, "label_ap_");
+    area_->setVisible(notice->isHidden());
     auto *layout = new QVBoxLayout(this);
-    layout->addWidget(notice_);
-    layout->addWidget(working_);
-    layout->addWidget(area_);
-    end_work();
+    layout->addWidget(notice);
+    layout->addLayout(make_lockable(area_, ""));
+    show_dnsmasq(""); // until the board tells of others, and if it has none
     update_ui_state();
 }
 
@@ -186,9 +147,9 @@ QFormLayout *OXATabSettingsAP::make_form() {
 }
 
 void OXATabSettingsAP::add_buttons(QFormLayout *form) {
-    button_refresh_ = with_name(new QPushButton, "pbutton_ap_refresh");
+    button_refresh_ = with_name(new QPushButton("Refresh"), "pbutton_ap_refresh");
     button_leases_ = with_name(new QPushButton("Show DHCP Leases"), "pbutton_ap_show_dhcp_leases");
-    button_save_ = with_name(new QPushButton, "pbutton_ap_save");
+    button_save_ = with_name(new QPushButton("Save"), "pbutton_ap_save");
     auto *buttons = new QHBoxLayout;
     for (QPushButton *button : {button_refresh_, button_leases_, button_save_})
         buttons->addWidget(button);
@@ -197,14 +158,6 @@ void OXATabSettingsAP::add_buttons(QFormLayout *form) {
     connect(button_leases_, &QPushButton::clicked, this,
             [this] { (new OXATabSettingsAPDhcpLeasesDialog(this, board.session))->open(); });
     connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsAP::save);
-}
-
-void OXATabSettingsAP::begin(Work work) {
-    work_ = work;
-    working_->setVisible(work != Work::none);
-    area_->setEnabled(work == Work::none);
-    button_refresh_->setText(work == Work::refresh ? "Refreshing..." : "Refresh");
-    button_save_->setText(work == Work::save ? "Saving..." : "Save");
 }
 
 void OXATabSettingsAP::update_ui_state() {
@@ -220,13 +173,13 @@ void OXATabSettingsAP::update_ui_state() {
 
 void OXATabSettingsAP::tab_on_focus() {
     focused_ = true;
-    if (!area_->isHidden() && work_ == Work::none)
+    if (!area_->isHidden() && !is_working())
         refresh();
 }
 
 void OXATabSettingsAP::tab_off_focus() {
     focused_ = false;
-    if (work_ == Work::refresh) {
+    if (is_working_at(button_refresh_)) {
         refresh_.request_stop();
         end_work();
     }
@@ -254,7 +207,7 @@ OXATabSettingsAP::Refreshed OXATabSettingsAP::read_board(const Session &session,
 }
 
 void OXATabSettingsAP::refresh() {
-    begin(Work::refresh);
+    begin_work(button_refresh_, "Refreshing...");
     refresh_ = run_job(
         this, [session = board.session, scripts = board.scripts] { return read_board(session, scripts); },
         [this](const Refreshed &refreshed) {
@@ -416,7 +369,7 @@ void OXATabSettingsAP::save() {
                                           {"dhcp_start", text_of(pool_start_)},
                                           {"dhcp_end", text_of(pool_end_)},
                                           {"dhcp_mask", text_of(pool_mask_)}};
-    begin(Work::save);
+    begin_work(button_save_, "Saving...");
     change_network(
         TITLE,
         [scripts = board.scripts, settings, has_drivers = image_is_at_least(1, 10)] {

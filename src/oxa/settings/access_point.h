@@ -27,13 +27,10 @@ public:
     void tab_off_focus() override;
 
 private:
-    enum class Work { none, refresh, save };
     struct Refreshed;
 
     QFormLayout *make_form();
     void add_buttons(QFormLayout *form);
-    void begin(Work work); // nothing else can be started until end_work()
-    void end_work() { begin(Work::none); }
     void update_ui_state();
 
     static Refreshed read_board(const Session &session, const ScriptRunner &scripts);
@@ -47,12 +44,9 @@ private:
     QString find_mistake() const; // in what the user has entered; empty without one
     void save();
 
-    Work work_ = Work::none;
     bool focused_ = false;
     std::stop_source refresh_;
 
-    QLabel *const notice_; // in place of everything else
-    QWidget *const working_;
     QScrollArea *const area_;
     QLabel *label_status_;
     QComboBox *combo_interface_;

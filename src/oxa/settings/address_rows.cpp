@@ -15,11 +15,8 @@ static QComboBox *add_choice(QFormLayout *form, const QString &name) {
 }
 
 static IpEdit *add_boxes(QFormLayout *form, const QString &label, const QString &name, int first_box) {
-    auto *edit = new IpEdit;
-    add_row(form, label, edit);
-    const QList<QSpinBox *> boxes = edit->findChildren<QSpinBox *>();
-    for (int i = 0; i < boxes.size(); ++i)
-        boxes[i]->setObjectName(name.arg(first_box + i));
+    auto *edit = add_row(form, label, new IpEdit);
+    edit->set_names(name, first_box);
     return edit;
 }
 

@@ -13,7 +13,7 @@ class AddressRows final : public QObject {
     Q_OBJECT
 
 public:
-    // The names of its boxes: "sbox_ip_%1", counted from first_box.
+    // The names of its boxes: "sbox_ip_" and their number, counted from first_box.
     struct Names {
         QString choice, ip, mask, gateway, dns;
         int first_box;

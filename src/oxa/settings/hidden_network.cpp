@@ -27,14 +27,14 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
     add_row(form, "BSSID:", bssid_);
     const QList<QSpinBox *> boxes = bssid_->findChildren<QSpinBox *>();
     for (int i = 0; i < boxes.size(); ++i)
-        boxes[i]->setObjectName(QString("sbox_bssid_%1").arg(i));
+        boxes[i]->setObjectName(QString("sbox_bssid_").arg(i));
     add_row(form, "Encryption:", encryption_);
     key_ = add_key_row(form, "ledit_wpa_key", "chkbox_wpa_key_show");
     address_ = new AddressRows(form, {.choice = "cbox_address",
-                                      .ip = "sbox_ip_%1",
-                                      .mask = "sbox_netmask_%1",
-                                      .gateway = "sbox_gw_%1",
-                                      .dns = "sbox_dns_%1",
+                                      .ip = "sbox_ip_",
+                                      .mask = "sbox_netmask_",
+                                      .gateway = "sbox_gw_",
+                                      .dns = "sbox_dns_",
                                       .first_box = 0});
     auto *buttons = new QHBoxLayout;
     buttons->addStretch();

@@ -1,7 +1,5 @@
 #include "oxa/settings/mobile_internet.h"
 
-#include <algorithm>
-
 #include <QComboBox>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -9,12 +7,12 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLineEdit>
-#include <QProgressBar>
 #include <QPushButton>
 #include <QRegularExpressionValidator>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
+#include "core/characters.h"
 #include "core/job.h"
 #include "oxa/settings/mobile_presets.h"
 #include "plugin_system/messages.h"
@@ -34,11 +32,6 @@ const StatusRow STATUS_ROWS[] = {
     {"status", "Status:"}, {"signal_quality", "Signal Quality:"}, {"interface", "Interface:"},
     {"ip", "IP:"},         {"subnet_mask", "Subnet Mask:"},       {"gateway", "Gateway:"},
     {"dns", "DNS:"}};
-
-template <class W> W *with_name(W *widget, const QString &name) {
-    widget->setObjectName(name);
-    return widget;
-}
 
 void add_secret_row(QFormLayout *form, const QString &label, SecretRow *row, const QString &name) {
     add_row(form, label, row);
@@ -83,9 +76,7 @@ QString explain(int exit_code) {
 
 OXATabSettingsMobileInternet::OXATabSettingsMobileInternet(const BoardContext &board, const ServiceState &services)
     : SettingsPage(board, services),
-      content_(with_name(new QScrollArea, "sarea_mi")),
-      frame_working_(with_name(new QFrame, "frame_mi_working")),
-      frame_configuration_(with_name(new QFrame, "frame_mi_configuration")),
+      content_(make_page_area("sarea_mi")),
       modem_(with_name(new QComboBox, "cbox_mi_modem")),
       dial_(with_name(new QLineEdit, "ledit_mi_dial")),
       apn_(with_name(new QLineEdit, "ledit_mi_apn")),
@@ -96,28 +87,16 @@ OXATabSettingsMobileInternet::OXATabSettingsMobileInternet(const BoardContext &b
       button_refresh_(with_name(new QPushButton("Refresh"), "pbutton_mi_refresh")),
       button_connect_(with_name(new QPushButton("Connect"), "pbutton_mi_connect")),
       status_poll_(board, SCRIPT, {"GET_STATUS"}, [this](const QString &answer) { show_status(answer); }) {
-    const bool is_supported = image_is_at_least(1, 7);
-    auto *notice = new QLabel(is_supported ? "Mobile internet service is disabled."
-                                           : "Mobile internet service requires image version >= 1.7");
-    notice->setObjectName(is_supported ? "label_mi_disabled" : "label_mi_unsupported");
-    notice->setAlignment(Qt::AlignCenter);
-
-    auto *boxes = new QWidget;
-    auto *boxes_layout = new QVBoxLayout(boxes);
-    boxes_layout->setContentsMargins(0, 0, 0, 0);
-    boxes_layout->addWidget(make_status_box());
-    boxes_layout->addWidget(make_configuration_box());
-    boxes_layout->addStretch();
-    content_->setFrameShape(QFrame::NoFrame);
-    content_->setWidgetResizable(true);
-    content_->setWidget(boxes);
-    boxes->setAutoFillBackground(false); // that of the tab shows
-    content_->viewport()->setAutoFillBackground(false);
+    auto *boxes = new QVBoxLayout(content_->widget());
+    boxes->setContentsMargins(0, 0, 0, 0);
+    boxes->addWidget(make_status_box());
+    boxes->addWidget(make_configuration_box());
+    boxes->addStretch();
+    QLabel *notice = make_service_notice("Mobile internet", 7, services.mobileinternet, "label_mi_");
+    content_->setVisible(notice->isHidden());
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(notice);
     layout->addWidget(content_);
-    notice->setVisible(!is_supported || !services.mobileinternet);
-    content_->setVisible(is_supported && services.mobileinternet);
 
     connect(button_presets_, &QPushButton::clicked, this, &OXATabSettingsMobileInternet::choose_preset);
     connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsMobileInternet::refresh);
@@ -139,24 +118,12 @@ QWidget *OXATabSettingsMobileInternet::make_status_box() {
 }
 
 QWidget *OXATabSettingsMobileInternet::make_configuration_box() {
-    auto *wait = with_name(new QLabel("Working, please wait..."), "label_mi_working_wait");
-    auto *progress = with_name(new QProgressBar, "pbar_mi_working_wait");
-    progress->setRange(0, 0);
-    progress->setTextVisible(false);
-    auto *working = new QHBoxLayout(frame_working_);
-    working->setContentsMargins(0, 0, 0, 0);
-    working->addWidget(wait);
-    working->addWidget(progress, 1);
-    QSizePolicy policy = frame_working_->sizePolicy();
-    policy.setRetainSizeWhenHidden(true); // or the form would jump
-    frame_working_->setSizePolicy(policy);
-    frame_working_->hide();
-
     dial_->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9*#]+"), dial_));
     auto *pin_edit = pin_->findChild<QLineEdit *>();
     pin_edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), pin_edit));
 
-    auto *form = new QFormLayout(frame_configuration_);
+    auto *configuration = with_name(new QFrame, "frame_mi_configuration");
+    auto *form = new QFormLayout(configuration);
     form->setContentsMargins(0, 0, 0, 0);
     form->addRow("Modem:", modem_);
     form->addRow("Dial:", dial_);
@@ -171,9 +138,7 @@ QWidget *OXATabSettingsMobileInternet::make_configuration_box() {
     form->addRow(buttons);
 
     auto *box = with_name(new QGroupBox("Configuration"), "gbox_mi_configuration");
-    auto *layout = new QVBoxLayout(box);
-    layout->addWidget(frame_configuration_);
-    layout->addWidget(frame_working_);
+    box->setLayout(make_lockable(configuration, "mi_", "frame_mi_working"));
     return box;
 }
 
@@ -197,25 +162,10 @@ void OXATabSettingsMobileInternet::show_status(const QString &answer) {
     }
 }
 
-void OXATabSettingsMobileInternet::begin_work(QPushButton *button, const QString &text) {
-    working_ = true;
-    frame_working_->show();
-    frame_configuration_->setEnabled(false);
-    button->setText(text);
-}
-
-void OXATabSettingsMobileInternet::end_work() {
-    working_ = false;
-    frame_working_->hide();
-    frame_configuration_->setEnabled(true);
-    button_refresh_->setText("Refresh");
-    button_connect_->setText("Connect");
-    button_connect_->setEnabled(true);
-}
-
 void OXATabSettingsMobileInternet::refresh() {
-    if (working_)
+    if (is_working())
         return;
+    button_connect_->setEnabled(true); // until it is known that there is no modem
     begin_work(button_refresh_, "Refreshing...");
     run(
         SCRIPT, {"REFRESH"}, TITLE, "Error occurred while refreshing.:",
@@ -260,20 +210,20 @@ QString OXATabSettingsMobileInternet::find_mistake() const {
     const std::pair<QString, QString> texts[] = {
         {"APN", apn_->text()}, {"Username", username_->text()}, {"Password", password_->secret()}};
     for (const auto &[name, text] : texts) {
-        if (std::ranges::any_of(text, [](QChar c) { return c.unicode() > 127; }))
+        if (!is_ascii(text))
             return name + " contains non ASCII characters.";
     }
     if (!pin_->secret().isEmpty() && pin_->secret().length() != 4)
         return "SIM card PIN not 4 digits.";
     for (const auto &[name, text] : texts) {
-        if (std::ranges::any_of(text, [](QChar c) { return c.category() == QChar::Other_Control; }))
+        if (has_control_characters(text))
             return name + " contains control characters.";
     }
     return "";
 }
 
 void OXATabSettingsMobileInternet::connect_board() {
-    if (working_)
+    if (is_working())
         return;
     if (const QString mistake = find_mistake(); !mistake.isEmpty())
         return show_error(TITLE, mistake);

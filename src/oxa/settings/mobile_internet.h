@@ -7,7 +7,6 @@
 
 class QComboBox;
 class QFormLayout;
-class QFrame;
 class QJsonObject;
 class QLineEdit;
 class QPushButton;
@@ -35,21 +34,17 @@ private:
     void show_configuration(const QJsonObject &configuration);
     void connect_board();
     void show_result(const ScriptResult &result);
-    void begin_work(QPushButton *button, const QString &text);
-    void end_work();
     QString find_mistake() const; // in what the user has entered
     void choose_preset();
 
     QScrollArea *const content_;
     std::array<QLabel *, 7> status_;
-    QFrame *const frame_working_, *const frame_configuration_;
     QComboBox *const modem_;
     QLineEdit *const dial_, *const apn_, *const username_;
     SecretRow *const password_, *const pin_;
     QPushButton *const button_presets_, *const button_refresh_, *const button_connect_;
     ScriptPoll status_poll_;
     bool is_status_readable_ = true;
-    bool working_ = false; // on a refresh or a connection
 };
 
 } // namespace oxa

@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include "bindings/uid.h"
+#include "core/characters.h"
 
 namespace oxa {
 
@@ -42,9 +43,8 @@ const Notifications NOTIFICATIONS[] = {
     {MailAbout::critical_and_warning, "w,c,r", "1", "quenlo-contact-group"},
 };
 
-// Neither letters of other languages nor control characters, which would make lines of their own in the board's files.
-bool is_ascii(const QString &text) {
-    return std::ranges::all_of(text, [](QChar character) { return character >= ' ' && character <= '~'; });
+bool is_printable_ascii(const QString &text) {
+    return is_ascii(text) && !has_control_characters(text);
 }
 
 // So that a shell, and Nagios, which reads command lines as one, take it as one word.
@@ -74,7 +74,7 @@ QString find_name_problem(const QString &name) {
 QString find_uid_problem(const QString &uid) {
     if (uid.isEmpty() || uid.contains(ENTER_UID))
         return "UID empty";
-    if (!is_ascii(uid))
+    if (!is_printable_ascii(uid))
         return "Non ASCII character";
     const auto is_digit = [](QChar character) { return BASE58.find(character.toLatin1()) != BASE58.npos; };
     return std::ranges::all_of(uid, is_digit) ? "" : "Invalid UID";
@@ -107,7 +107,7 @@ QString find_problem(const std::vector<MonitoringRule> &rules, const std::option
         if (std::find_if(rules.begin(), rules.begin() + long(row),
                          [&](const MonitoringRule &other) { return other.name == name; }) != rules.begin() + long(row))
             return tell(row, 0, "Duplicated service name");
-        if (!is_ascii(name))
+        if (!is_printable_ascii(name))
             return tell(row, 0, "Non ASCII character");
         if (const QString problem = mail ? find_problem(*mail) : ""; !problem.isEmpty())
             return problem;
@@ -131,7 +131,7 @@ QString find_problem(const MonitoringMail &mail) {
     for (const auto &[name, text, form] : FIELDS) {
         if (text.isEmpty())
             return QString(name) + " empty";
-        if (!is_ascii(text))
+        if (!is_printable_ascii(text))
             return QString(name) + " contains non ASCII character";
         if (form != any && text.contains(' '))
             return QString(name) + " contains whitespace";
@@ -144,7 +144,7 @@ QString find_problem(const MonitoringMail &mail) {
 QString find_problem(const MonitoredHost &host, bool with_authentication) {
     if (host.name.isEmpty())
         return "Host name is empty.";
-    if (!is_ascii(host.name))
+    if (!is_printable_ascii(host.name))
         return "Host name contains non ASCII characters.";
     return with_authentication && host.secret.isEmpty() ? "No secrets specified." : "";
 }

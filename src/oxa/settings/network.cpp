@@ -7,12 +7,12 @@
 #include <QGroupBox>
 #include <QInputDialog>
 #include <QLabel>
-#include <QProgressBar>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QScrollArea>
 
 #include "core/attempt.h"
+#include "core/characters.h"
 #include "core/job.h"
 #include "oxa/settings/hidden_network.h"
 #include "plugin_system/messages.h"
@@ -25,36 +25,20 @@ using nlohmann::json;
 
 static const QString TITLE = "Settings | Network";
 
-static QPushButton *make_button(const QString &text, const QString &name) {
-    auto *button = new QPushButton(text);
-    button->setObjectName(name);
-    return button;
-}
-
 OXATabSettingsNetwork::OXATabSettingsNetwork(const BoardContext &board, const ServiceState &services)
     : SettingsPage(board, services),
       backend_(NetworkBackend::make(board)),
       is_access_point_(services.ap && image_is_at_least(1, 4)),
       status_(new NetworkStatus(board, backend_->traits.status_script)) {
-    auto *notice = new QLabel("Network configuration is disabled while access point service is enabled.");
-    notice->setObjectName("label_net_disabled");
-    notice->setAlignment(Qt::AlignCenter);
-    notice->setWordWrap(true);
+    QLabel *notice =
+        make_notice("Network configuration is disabled while access point service is enabled.", "label_net_disabled");
+    QScrollArea *area = make_page_area("sarea_net");
+    auto *groups = new QVBoxLayout(area->widget());
+    groups->addWidget(status_);
+    groups->addWidget(make_configuration_group());
+    groups->addWidget(make_functions_group());
+    groups->addStretch();
     notice->setVisible(is_access_point_);
-
-    auto *groups = new QWidget;
-    auto *column = new QVBoxLayout(groups);
-    column->addWidget(status_);
-    column->addWidget(make_configuration_group());
-    column->addWidget(make_functions_group());
-    column->addStretch();
-    auto *area = new QScrollArea;
-    area->setObjectName("sarea_net");
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    area->setWidget(groups);
-    for (QWidget *background : {groups, area->viewport()})
-        background->setAutoFillBackground(false); // that of the page shows
     area->setVisible(!is_access_point_);
 
     auto *layout = new QVBoxLayout(this);
@@ -65,14 +49,12 @@ OXATabSettingsNetwork::OXATabSettingsNetwork(const BoardContext &board, const Se
 }
 
 QGroupBox *OXATabSettingsNetwork::make_configuration_group() {
-    configuration_ = new QWidget;
-    configuration_->setObjectName("widget_net_config");
-    choice_ = new QComboBox;
-    choice_->setObjectName("cbox_net_intf");
+    auto *configuration = with_name(new QWidget, "widget_net_config");
+    choice_ = with_name(new QComboBox, "cbox_net_intf");
     list_ = new NetworkList(backend_->traits.channel_title);
-    button_scan_ = make_button("Scan", "pbutton_net_wireless_scan");
-    button_refresh_ = make_button("Refresh", "pbutton_net_conf_refresh");
-    button_connect_ = make_button("Connect", "pbutton_net_connect");
+    button_scan_ = with_name(new QPushButton("Scan"), "pbutton_net_wireless_scan");
+    button_refresh_ = with_name(new QPushButton("Refresh"), "pbutton_net_conf_refresh");
+    button_connect_ = with_name(new QPushButton("Connect"), "pbutton_net_connect");
 
     wireless_ = new QWidget;
     auto *networks = new QVBoxLayout(wireless_);
@@ -80,42 +62,24 @@ QGroupBox *OXATabSettingsNetwork::make_configuration_group() {
     networks->addWidget(list_);
     networks->addWidget(button_scan_, 0, Qt::AlignRight);
 
-    auto *form = new QFormLayout(configuration_);
+    auto *form = new QFormLayout(configuration);
     form->setContentsMargins(0, 0, 0, 0);
     add_row(form, "Interfaces:", choice_);
     add_row(form, "Access Points:", wireless_);
     key_ = add_key_row(form, "ledit_net_wireless_key", "chkbox_net_wireless_key_show");
     address_ = new AddressRows(form, {.choice = "cbox_net_conftype",
-                                      .ip = "sbox_net_ip%1",
-                                      .mask = "sbox_net_mask%1",
-                                      .gateway = "sbox_net_gw%1",
-                                      .dns = "sbox_net_dns%1",
+                                      .ip = "sbox_net_ip",
+                                      .mask = "sbox_net_mask",
+                                      .gateway = "sbox_net_gw",
+                                      .dns = "sbox_net_dns",
                                       .first_box = 1});
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(button_refresh_);
     buttons->addWidget(button_connect_);
     form->addRow(buttons);
 
-    working_ = new QFrame;
-    working_->setObjectName("widget_working_please_wait");
-    working_->setAutoFillBackground(true);
-    static_cast<QFrame *>(working_)->setFrameShape(QFrame::StyledPanel);
-    auto *text = new QLabel("Working, please wait...");
-    text->setObjectName("label_working_wait");
-    auto *bar = new QProgressBar;
-    bar->setObjectName("pbar_working_wait");
-    bar->setRange(0, 0);
-    bar->setTextVisible(false);
-    auto *working = new QVBoxLayout(working_);
-    working->addWidget(text, 0, Qt::AlignCenter);
-    working->addWidget(bar);
-    working_->hide();
-
-    auto *group = new QGroupBox("Configuration");
-    group->setObjectName("gbox_net_config");
-    auto *layers = new QGridLayout(group); // so that nothing moves when the upper one comes
-    layers->addWidget(configuration_, 0, 0);
-    layers->addWidget(working_, 0, 0, Qt::AlignCenter);
+    auto *group = with_name(new QGroupBox("Configuration"), "gbox_net_config");
+    group->setLayout(make_lockable(configuration, "", "widget_working_please_wait"));
 
     connect(choice_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &OXATabSettingsNetwork::slot_cbox_net_intf_current_idx_changed);
@@ -128,12 +92,11 @@ QGroupBox *OXATabSettingsNetwork::make_configuration_group() {
 }
 
 QGroupBox *OXATabSettingsNetwork::make_functions_group() {
-    functions_ = new QWidget;
-    functions_->setObjectName("widget_net_adv_functions");
-    button_hostname_ = make_button("Change Hostname", "pbutton_net_conf_change_hostname");
-    button_hidden_ = make_button("Connect to Hidden Network", "pbutton_net_wireless_connect_hidden");
-    auto *hint = new QLabel("The Change Hostname feature requires Image Version >= 1.7");
-    hint->setObjectName("label_net_conf_change_hostname_hint");
+    auto *functions = with_name(new QWidget, "widget_net_adv_functions");
+    button_hostname_ = with_name(new QPushButton("Change Hostname"), "pbutton_net_conf_change_hostname");
+    button_hidden_ = with_name(new QPushButton("Connect to Hidden Network"), "pbutton_net_wireless_connect_hidden");
+    auto *hint = with_name(new QLabel("The Change Hostname feature requires Image Version >= 1.7"),
+                           "label_net_conf_change_hostname_hint");
     hint->setWordWrap(true);
     const bool can_change_hostname = image_is_at_least(1, 7);
     button_hostname_->setEnabled(can_change_hostname);
@@ -142,13 +105,13 @@ QGroupBox *OXATabSettingsNetwork::make_functions_group() {
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(button_hostname_);
     buttons->addWidget(button_hidden_);
-    auto *column = new QVBoxLayout(functions_);
+    auto *column = new QVBoxLayout(functions);
     column->setContentsMargins(0, 0, 0, 0);
     column->addLayout(buttons);
     column->addWidget(hint);
-    auto *group = new QGroupBox("Advanced Functions");
-    group->setObjectName("gbox_net_adv_functions");
-    (new QVBoxLayout(group))->addWidget(functions_);
+    lock_while_working(functions);
+    auto *group = with_name(new QGroupBox("Advanced Functions"), "gbox_net_adv_functions");
+    (new QVBoxLayout(group))->addWidget(functions);
 
     connect(button_hostname_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_change_hostname_clicked);
     connect(button_hidden_, &QPushButton::clicked, this, &OXATabSettingsNetwork::slot_wireless_connect_hidden_clicked);
@@ -160,7 +123,7 @@ void OXATabSettingsNetwork::tab_on_focus() {
     if (is_access_point_)
         return;
     status_->start();
-    if (work_ == Work::none)
+    if (!is_working())
         slot_network_conf_refresh_clicked();
 }
 
@@ -168,28 +131,10 @@ void OXATabSettingsNetwork::tab_on_focus() {
 void OXATabSettingsNetwork::tab_off_focus() {
     focused_ = false;
     status_->stop();
-    if (work_ == Work::refresh) {
+    if (is_working_at(button_refresh_)) {
         refresh_.request_stop();
         end_work();
     }
-}
-
-void OXATabSettingsNetwork::begin(Work work) {
-    work_ = work;
-    const struct {
-        QPushButton *button;
-        const char *text;
-        Work work;
-        const char *busy_text;
-    } BUTTONS[] = {{button_hostname_, "Change Hostname", Work::change_hostname, "Changing Hostname..."},
-                   {button_refresh_, "Refresh", Work::refresh, "Refreshing..."},
-                   {button_connect_, "Connect", Work::connect, "Connecting..."},
-                   {button_scan_, "Scan", Work::scan, "Scanning..."}};
-    for (const auto &[button, text, busy_at, busy_text] : BUTTONS)
-        button->setText(work == busy_at ? busy_text : text);
-    working_->setVisible(work != Work::none);
-    configuration_->setEnabled(work == Work::none);
-    functions_->setEnabled(work == Work::none);
 }
 
 std::vector<OXATabSettingsNetwork::Interface> OXATabSettingsNetwork::parse_interfaces(const json &record) {
@@ -201,10 +146,10 @@ std::vector<OXATabSettingsNetwork::Interface> OXATabSettingsNetwork::parse_inter
 }
 
 void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
-    begin(Work::refresh);
+    begin_work(button_refresh_, "Refreshing...");
     const auto tell_of_scan = in_gui_thread(this, [this] {
+        begin_work(button_scan_, "Scanning...");
         list_->show_scanning();
-        button_scan_->setText("Scanning...");
     });
     refresh_ = run_job(
         this,
@@ -293,7 +238,7 @@ void OXATabSettingsNetwork::slot_tree_net_wireless_ap_selection_changed() {
     const Interface *interface = current_interface();
     if (!interface || !interface->is_wireless)
         return;
-    const bool is_shown = list_->has_networks() || work_ != Work::none; // nothing moves while the board looks for some
+    const bool is_shown = list_->has_networks() || is_working(); // nothing moves while the board looks for some
     show_row(key_, is_shown);
     address_->set_shown(is_shown);
     key_->findChild<QCheckBox *>()->setChecked(false);
@@ -323,7 +268,7 @@ void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
         return show_error(TITLE, QString("Wireless scan failed:\n\n") + error.what());
     }
 
-    begin(Work::scan);
+    begin_work(button_scan_, "Scanning...");
     list_->show_scanning();
     slot_tree_net_wireless_ap_selection_changed();
     run_job(
@@ -391,7 +336,7 @@ void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::J
     } catch (const std::exception &) {
         return show_error(TITLE, "Error saving configuration.");
     }
-    begin(Work::connect);
+    begin_work(button_connect_, "Connecting...");
     status_->set_connecting(is_silent);
     const auto end = [this] {
         status_->set_connecting(false);
@@ -428,7 +373,7 @@ void OXATabSettingsNetwork::change_hostname(const QString &name) {
     const std::optional<QString> old_name = status_->hostname();
     if (name.isEmpty() || name == old_name)
         return;
-    if (std::ranges::any_of(name, [](QChar c) { return c.unicode() > 127; }))
+    if (!is_ascii(name))
         return show_error(TITLE, "Hostname contains non ASCII characters.");
     if (name.contains(' '))
         return show_error(TITLE, "Hostname contains blank spaces.");
@@ -437,7 +382,7 @@ void OXATabSettingsNetwork::change_hostname(const QString &name) {
     if (!old_name)
         return show_error(TITLE, "The current hostname is not known yet.");
 
-    begin(Work::change_hostname);
+    begin_work(button_hostname_, "Changing Hostname...");
     run_job(
         this,
         [scripts = board.scripts, old_name = *old_name, name] {

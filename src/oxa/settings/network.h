@@ -23,7 +23,6 @@ public:
     void tab_off_focus() override;
 
 private:
-    enum class Work { none, refresh, scan, connect, change_hostname };
     struct Interface {
         QString name;
         bool is_wireless;
@@ -39,8 +38,6 @@ private:
 
     QGroupBox *make_configuration_group();
     QGroupBox *make_functions_group();
-    void begin(Work work); // nothing else can be started until end_work()
-    void end_work() { begin(Work::none); }
 
     static std::vector<Interface> parse_interfaces(const nlohmann::json &record); // throws json::exception
     void slot_network_conf_refresh_clicked();
@@ -62,12 +59,10 @@ private:
     const std::unique_ptr<NetworkBackend> backend_;
     const bool is_access_point_; // which leaves no network to configure
     std::vector<Interface> interfaces_;
-    Work work_ = Work::none;
     bool focused_ = false;
     std::stop_source refresh_;
 
     NetworkStatus *const status_;
-    QWidget *configuration_, *functions_, *working_;
     QComboBox *choice_;
     QWidget *wireless_; // the list and its button
     NetworkList *list_;

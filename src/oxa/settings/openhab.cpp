@@ -108,44 +108,24 @@ QString OXATabSettingsOpenHAB::ConfigFile::get_combo_item() const {
 
 OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const ServiceState &services)
     : SettingsPage(board, services),
-      controls_(new QWidget),
-      combo_config_(new QComboBox),
-      button_refresh_(new QPushButton("Refresh")),
-      button_new_(new QPushButton("New")),
-      button_delete_(new QPushButton("Delete")),
-      label_progress_(new QLabel),
-      progress_(new QProgressBar),
-      edit_errors_(new QPlainTextEdit),
-      stack_(new QStackedWidget),
-      button_discard_(new QPushButton("Discard Changes")),
-      button_apply_(new QPushButton("Apply Changes")) {
-    const bool supported = image_is_at_least(1, 6);
-    auto *notice =
-        new QLabel(supported ? "openHAB service is disabled." : "openHAB service requires image version >= 1.6");
-    notice->setObjectName(supported ? "label_disabled" : "label_unsupported");
-    notice->setAlignment(Qt::AlignCenter);
-    notice->setWordWrap(true);
-    controls_->setObjectName("widget_controls");
-
-    combo_config_->setObjectName("combo_config");
-    label_progress_->setObjectName("label_progress");
-    progress_->setObjectName("progress");
+      controls_(with_name(new QWidget, "widget_controls")),
+      combo_config_(with_name(new QComboBox, "combo_config")),
+      button_refresh_(with_name(new QPushButton("Refresh"), "button_refresh")),
+      button_new_(with_name(new QPushButton("New"), "button_new")),
+      button_delete_(with_name(new QPushButton("Delete"), "button_delete")),
+      label_progress_(with_name(new QLabel, "label_progress")),
+      progress_(with_name(new QProgressBar, "progress")),
+      edit_errors_(with_name(new QPlainTextEdit, "edit_errors")),
+      stack_(with_name(new QStackedWidget, "stacked_container")),
+      button_discard_(with_name(new QPushButton("Discard Changes"), "button_discard")),
+      button_apply_(with_name(new QPushButton("Apply Changes"), "button_apply")) {
     progress_->setRange(0, 0);
     progress_->setTextVisible(false);
-    edit_errors_->setObjectName("edit_errors");
     edit_errors_->setReadOnly(true);
     edit_errors_->setLineWrapMode(QPlainTextEdit::NoWrap);
     edit_errors_->setUndoRedoEnabled(false);
     edit_errors_->setMinimumHeight(100);
     edit_errors_->hide();
-    stack_->setObjectName("stacked_container");
-    const std::pair<QPushButton *, const char *> names[] = {{button_refresh_, "button_refresh"},
-                                                            {button_new_, "button_new"},
-                                                            {button_delete_, "button_delete"},
-                                                            {button_discard_, "button_discard"},
-                                                            {button_apply_, "button_apply"}};
-    for (const auto &[button, name] : names)
-        button->setObjectName(name);
 
     auto *chooser = new QHBoxLayout;
     chooser->addWidget(combo_config_, 1);
@@ -167,11 +147,11 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
     controls->addWidget(progress_);
     controls->addWidget(splitter, 1);
     controls->addLayout(buttons);
+    QLabel *notice = make_service_notice("openHAB", 6, services.openhab, "label_");
+    controls_->setVisible(notice->isHidden());
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(notice);
     layout->addWidget(controls_);
-    notice->setVisible(!supported || !services.openhab);
-    controls_->setVisible(supported && services.openhab);
 
     connect(combo_config_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             &OXATabSettingsOpenHAB::update_ui_state);

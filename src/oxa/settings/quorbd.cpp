@@ -18,20 +18,18 @@ namespace oxa {
 
 namespace {
 
-const QString TITLE = "Settings | Quorb Daemon", PATH = "/etc/quorbd.conf", SAVE = "Save and Restart Quorb Daemon";
+const QString TITLE = "Settings | Quorb Daemon", PATH = "/etc/quorbd.conf";
 const QStringList LED_TRIGGERS{"cpu", "gpio", "heartbeat", "mmc", "off", "on"};
 
 QSpinBox *make_spin(const QString &name, int minimum, int maximum, const QString &suffix = {}) {
-    auto *spin = new QSpinBox;
-    spin->setObjectName(name);
+    auto *spin = with_name(new QSpinBox, name);
     spin->setRange(minimum, maximum);
     spin->setSuffix(suffix);
     return spin;
 }
 
 QComboBox *make_choice(const QString &name, const QStringList &items) {
-    auto *combo = new QComboBox;
-    combo->setObjectName(name);
+    auto *combo = with_name(new QComboBox, name);
     combo->addItems(items);
     return combo;
 }
@@ -40,22 +38,17 @@ QComboBox *make_choice(const QString &name, const QStringList &items) {
 
 OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const ServiceState &services)
     : SettingsPage(board, services),
-      secret_(new QLineEdit),
-      button_refresh_(new QPushButton("Refresh")),
-      button_save_(new QPushButton(SAVE)) {
+      secret_(with_name(new QLineEdit, "ledit_quorbd_secret")),
+      button_refresh_(with_name(new QPushButton("Refresh"), "pbutton_quorbd_refresh")),
+      button_save_(with_name(new QPushButton("Save and Restart Quorb Daemon"), "pbutton_quorbd_save")) {
     auto *address = new IpEdit;
-    const QList<QSpinBox *> boxes = address->findChildren<QSpinBox *>();
-    for (int i = 0; i < boxes.size(); ++i)
-        boxes[i]->setObjectName(QString("sbox_quorbd_la_ip%1").arg(i + 1));
+    address->set_names("sbox_quorbd_la_ip");
     auto *port = make_spin("sbox_quorbd_lp", 0, 65535), *websocket_port = make_spin("sbox_quorbd_lwsp", 0, 65535);
     auto *spi_delay = make_spin("sbox_quorbd_spi_dly", 50, 2000000, " microseconds");
     auto *rs485_delay = make_spin("sbox_quorbd_rs485_dly", 50, 2000000, " microseconds");
     auto *log_level = make_choice("cbox_quorbd_ll", {"Error", "Warn", "Info", "Debug"});
     auto *green = make_choice("cbox_quorbd_gt", LED_TRIGGERS), *red = make_choice("cbox_quorbd_rt", LED_TRIGGERS);
-    secret_->setObjectName("ledit_quorbd_secret");
     secret_->setEchoMode(QLineEdit::Password);
-    button_refresh_->setObjectName("pbutton_quorbd_refresh");
-    button_save_->setObjectName("pbutton_quorbd_save");
     button_save_->setEnabled(false);
 
     auto *form = new QFormLayout(this);
@@ -86,6 +79,7 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
     add_spin("poll_delay.spi", "50", spi_delay);
     add_spin("poll_delay.rs485", "4000", rs485_delay);
 
+    lock_while_working(button_refresh_);
     connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::refresh);
     connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::save);
 }
@@ -136,29 +130,24 @@ void OXATabSettingsQuorbd::quorbd_settings_changed() {
 
 void OXATabSettingsQuorbd::refresh() {
     config_.reset(); // or what was read before could be saved after a failure
-    refresh_.request_stop();
-    button_refresh_->setEnabled(false);
-    button_refresh_->setText("Refreshing...");
     button_save_->setEnabled(false);
-    const auto end = [this] {
-        button_refresh_->setEnabled(true);
-        button_refresh_->setText("Refresh");
-    };
+    refresh_.request_stop();
+    begin_work(button_refresh_, "Refreshing...");
     refresh_ = run_job(
         this, [session = board.session] { return KeyValues::parse(read_text_file(session, PATH)); },
-        [this, end](const std::optional<KeyValues> &config) {
+        [this](const std::optional<KeyValues> &config) {
+            end_work();
             config_ = config;
             if (config)
                 update_quorbd_widget_data();
             else
                 show_error(TITLE, "Error reading quorbd config file.");
-            end();
         },
-        [end](const Failure &failure) {
+        [this](const Failure &failure) {
+            end_work();
             const auto error = failure_as<FileError>(failure);
             show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
                                                                          : "Error reading quorbd config file.");
-            end();
         });
 }
 

@@ -5,7 +5,6 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QProgressBar>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QSpinBox>
@@ -22,18 +21,6 @@ namespace {
 
 const QString TITLE = "Settings | Server Monitoring", SCRIPT = "settings_server_monitoring";
 const QString UNREADABLE = "Error occured while processing data returned from script";
-
-template <class W> W *with_name(W *widget, const QString &name) {
-    widget->setObjectName(name);
-    return widget;
-}
-
-QLabel *make_notice(const QString &text, const QString &name) {
-    auto *label = with_name(new QLabel(text), name);
-    label->setAlignment(Qt::AlignCenter);
-    label->setWordWrap(true);
-    return label;
-}
 
 void add_named_row(QFormLayout *form, const QString &label, QWidget *field, const QString &label_name) {
     form->addRow(label, field);
@@ -65,11 +52,9 @@ UidLists read_uids(const nlohmann::ordered_json &found) {
 
 OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContext &board, const ServiceState &services)
     : SettingsPage(board, services),
-      label_wait_(make_notice("Working, please wait...", "label_sm_working_wait")),
       label_unsaved_(
           make_notice("Unsaved changes will be lost on next refresh if not saved...", "label_sm_unsaved_changes")),
-      progress_(with_name(new QProgressBar, "pbar_sm_working_wait")),
-      area_(with_name(new QScrollArea, "sarea_sm")),
+      area_(make_page_area("sarea_sm")),
       hosts_(with_name(new MonitoredHostTable, "tview_sm_hosts")),
       rules_(with_name(new MonitoringRuleTable(hosts_), "tview_sm_rules")),
       button_remove_all_rules_(with_name(new QPushButton("Remove All Rules"), "pbutton_sm_remove_all_rules")),
@@ -83,15 +68,10 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
       edit_username_(with_name(new QLineEdit, "ledit_sm_email_username")),
       spin_port_(with_name(new QSpinBox, "sbox_sm_email_port")),
       check_tls_(with_name(new QCheckBox, "chkbox_sm_email_tls")) {
-    const bool supported = image_is_at_least(1, 6);
-    QLabel *notice =
-        supported ? make_notice("Server monitoring service is disabled.", "label_sm_disabled")
-                  : make_notice("Server monitoring service requires image version >= 1.6", "label_sm_unsupported");
-    notice->setVisible(!supported || !services.servermonitoring);
-    area_->setVisible(supported && services.servermonitoring);
+    QSizePolicy policy = label_unsaved_->sizePolicy();
+    policy.setRetainSizeWhenHidden(true); // or the form would move
+    label_unsaved_->setSizePolicy(policy);
     label_unsaved_->setStyleSheet("color: red");
-    progress_->setRange(0, 0);
-    progress_->setTextVisible(false);
 
     auto *web = new QFormLayout;
     const QString path = image_is_at_least(1, 10) ? "/nagios" : "/nagios3";
@@ -108,8 +88,7 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
     buttons->addWidget(button_save_);
     auto *add_rule = with_name(new QPushButton("Add Rule"), "pbutton_sm_add_rule");
     auto *add_host = with_name(new QPushButton("Add Host"), "pbutton_sm_add_host");
-    auto *content = new QWidget;
-    auto *form = new QVBoxLayout(content);
+    auto *form = new QVBoxLayout(area_->widget());
     form->addWidget(make_table_group("Rule Configuration", "gbox_sm_rules", rules_, add_rule, button_remove_all_rules_),
                     1);
     form->addWidget(make_table_group("Host Configuration", "gbox_sm_hosts", hosts_, add_host, button_remove_all_hosts_),
@@ -117,16 +96,13 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
     form->addWidget(group_mail_ = make_mail_group());
     form->addLayout(buttons);
     form->addLayout(web);
-    area_->setWidget(content);
-    area_->setWidgetResizable(true);
-    area_->setFrameShape(QFrame::NoFrame);
-    for (QWidget *background : {content, area_->viewport()}) // that of the page
-        background->setAutoFillBackground(false);
 
+    QLabel *notice = make_service_notice("Server monitoring", 6, services.servermonitoring, "label_sm_");
+    area_->setVisible(notice->isHidden());
     auto *layout = new QVBoxLayout(this);
-    for (QWidget *widget : std::initializer_list<QWidget *>{notice, label_wait_, progress_, label_unsaved_})
-        layout->addWidget(widget);
-    layout->addWidget(area_, 1);
+    layout->addWidget(notice);
+    layout->addWidget(label_unsaved_);
+    layout->addLayout(make_lockable(area_, "sm_"), 1);
 
     connect(rules_, &MonitoringRuleTable::changed, this, &OXATabSettingsServerMonitoring::set_changed);
     connect(hosts_, &MonitoredHostTable::changed, this, &OXATabSettingsServerMonitoring::set_changed);
@@ -185,20 +161,13 @@ void OXATabSettingsServerMonitoring::tab_on_focus() {
         refresh();
 }
 
-void OXATabSettingsServerMonitoring::begin(QPushButton *button, const QString &text) {
-    working_ = true;
-    update_gui();
-    if (button)
-        button->setText(text);
-}
-
 void OXATabSettingsServerMonitoring::end() {
-    working_ = false;
+    end_work();
     update_gui();
 }
 
 void OXATabSettingsServerMonitoring::set_changed() {
-    if (working_) // it is the page that fills its controls
+    if (is_working()) // it is the page that fills its controls
         return;
     changed_ = true;
     if (rules_->count() == 0)
@@ -207,12 +176,7 @@ void OXATabSettingsServerMonitoring::set_changed() {
 }
 
 void OXATabSettingsServerMonitoring::update_gui() {
-    label_wait_->setVisible(working_);
-    progress_->setVisible(working_);
     label_unsaved_->setVisible(changed_);
-    area_->setEnabled(!working_);
-    button_refresh_->setText("Refresh");
-    button_save_->setText("Save");
     button_save_->setEnabled(changed_ && loaded_);
     button_remove_all_rules_->setEnabled(rules_->count() > 0);
     button_remove_all_hosts_->setEnabled(hosts_->count() > 1);
@@ -221,16 +185,16 @@ void OXATabSettingsServerMonitoring::update_gui() {
 
 void OXATabSettingsServerMonitoring::ask(const QString &question, std::function<void()> on_yes) {
     const auto go_on = [this, on_yes] {
-        if (!working_)
+        if (!is_working())
             on_yes();
     };
     ::ask(this, TITLE, question, go_on, QMessageBox::Yes | QMessageBox::No);
 }
 
 void OXATabSettingsServerMonitoring::refresh() {
-    if (working_)
+    if (is_working())
         return;
-    begin(button_refresh_, "Refreshing...");
+    begin_work(button_refresh_, "Refreshing...");
     run(
         SCRIPT, {"GET_LOCALHOST"}, TITLE, "Error occured while getting hostname:",
         [this](const QString &name) {
@@ -331,7 +295,7 @@ void OXATabSettingsServerMonitoring::open_add_host() {
 void OXATabSettingsServerMonitoring::add_host(const MonitoredHost &host) {
     if (hosts_->find(host.name) >= 0)
         return show_error(TITLE, "The host already exists");
-    begin();
+    begin_work();
     enumerate(host, [this, host](const std::optional<UidLists> &uids) {
         if (uids) {
             hosts_->set_uids(host.name, *uids);
@@ -347,7 +311,7 @@ void OXATabSettingsServerMonitoring::refresh_uids(int row) {
     const MonitoredHost host = hosts_->host(row);
     if (host.name.isEmpty())
         return;
-    begin();
+    begin_work();
     enumerate(host, [this, host, row](const std::optional<UidLists> &uids) {
         if (uids) {
             hosts_->set_uids(host.name, *uids);
@@ -406,7 +370,7 @@ void OXATabSettingsServerMonitoring::show_mail(const MonitoringMail &mail) {
 void OXATabSettingsServerMonitoring::test_mail() {
     if (const QString problem = find_problem(mail()); !problem.isEmpty())
         return show_error(TITLE, problem);
-    begin();
+    begin_work();
     run(
         SCRIPT, {"TEST_EMAIL", QString::fromStdString(to_test_json(mail()).dump())}, TITLE,
         "Sending test email failed:",
@@ -456,7 +420,7 @@ void OXATabSettingsServerMonitoring::apply() {
     const QStringList arguments =
         rules.empty() ? QStringList{"APPLY_EMPTY"}
                       : QStringList{"APPLY", QString::fromStdString(to_json(rules, mail_if_enabled()).dump())};
-    begin(button_save_, "Saving...");
+    begin_work(button_save_, "Saving...");
     run(
         SCRIPT, arguments, TITLE, "Error occured while saving and applying rules:",
         [this](const QString &) {

@@ -6,7 +6,6 @@
 #include "oxa/settings/settings_page.h"
 
 class QGroupBox;
-class QProgressBar;
 class QPushButton;
 class QScrollArea;
 
@@ -49,13 +48,11 @@ private:
     void show_mail(const MonitoringMail &mail);
 
     void ask(const QString &question, std::function<void()> on_yes);
-    void begin(QPushButton *button = nullptr, const QString &text = {}); // what it says meanwhile
     void end();
     void set_changed();
     void update_gui();
 
-    QLabel *const label_wait_, *const label_unsaved_;
-    QProgressBar *const progress_;
+    QLabel *const label_unsaved_;
     QScrollArea *const area_;
     MonitoredHostTable *const hosts_;
     MonitoringRuleTable *const rules_;
@@ -69,8 +66,7 @@ private:
     QCheckBox *const check_tls_;
 
     QString default_host_; // the board's own name; empty while it isn't known
-    bool working_ = false;
-    bool loaded_ = false; // or a save would replace rules that were never read
+    bool loaded_ = false;  // or a save would replace rules that were never read
     bool changed_ = false;
     int hosts_to_come_ = 0;
 };

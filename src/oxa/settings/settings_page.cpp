@@ -1,11 +1,90 @@
 #include "oxa/settings/settings_page.h"
 
+#include <QGridLayout>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QScrollArea>
+
 #include "core/job.h"
 #include "oxa/board/power.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/messages.h"
 
 namespace oxa {
+
+QLabel *make_notice(const QString &text, const QString &name) {
+    auto *label = with_name(new QLabel(text), name);
+    label->setAlignment(Qt::AlignCenter);
+    label->setWordWrap(true);
+    return label;
+}
+
+QScrollArea *make_page_area(const QString &name) {
+    auto *area = with_name(new QScrollArea, name);
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setWidget(new QWidget);
+    for (QWidget *background : {area->widget(), area->viewport()})
+        background->setAutoFillBackground(false);
+    return area;
+}
+
+QLabel *SettingsPage::make_service_notice(const QString &service, int minor_version, bool is_on,
+                                          const QString &name) const {
+    const bool is_supported = image_is_at_least(1, minor_version);
+    QLabel *notice =
+        is_supported ? make_notice(service + " service is disabled.", name + "disabled")
+                     : make_notice(QString("%1 service requires image version >= 1.%2").arg(service).arg(minor_version),
+                                   name + "unsupported");
+    notice->setVisible(!is_supported || !is_on);
+    return notice;
+}
+
+QGridLayout *SettingsPage::make_lockable(QWidget *form, const QString &parts, const QString &frame) {
+    auto *notice = with_name(new QFrame, frame);
+    notice->setFrameShape(QFrame::StyledPanel);
+    notice->setAutoFillBackground(true);
+    auto *bar = with_name(new QProgressBar, "pbar_" + parts + "working_wait");
+    bar->setRange(0, 0);
+    bar->setTextVisible(false);
+    auto *column = new QVBoxLayout(notice);
+    column->addWidget(make_notice("Working, please wait...", "label_" + parts + "working_wait"));
+    column->addWidget(bar);
+    notice->hide();
+    working_ = notice;
+    lock_while_working(form);
+
+    auto *layers = new QGridLayout;
+    layers->addWidget(form, 0, 0);
+    layers->addWidget(notice, 0, 0, Qt::AlignCenter);
+    return layers;
+}
+
+void SettingsPage::lock_while_working(QWidget *widget) {
+    locked_.push_back(widget);
+}
+
+void SettingsPage::begin_work(QPushButton *button, const QString &text) {
+    is_working_ = true;
+    if (button) {
+        idle_texts_.emplace(button, button->text());
+        button->setText(text);
+    }
+    if (working_)
+        working_->show();
+    for (QWidget *widget : locked_)
+        widget->setEnabled(false);
+}
+
+void SettingsPage::end_work() {
+    is_working_ = false;
+    for (const auto &[button, text] : std::exchange(idle_texts_, {}))
+        button->setText(text);
+    if (working_)
+        working_->hide();
+    for (QWidget *widget : locked_)
+        widget->setEnabled(true);
+}
 
 std::stop_source SettingsPage::run(const QString &script, const QStringList &arguments, const QString &title,
                                    const QString &header, std::function<void(const QString &output)> on_done,
