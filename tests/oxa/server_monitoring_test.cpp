@@ -454,6 +454,13 @@ TEST_F(ServerMonitoring, RulesOfAHostThatCantBeAskedStay) {
     click("pbutton_sm_remove_all_rules");
     EXPECT_TRUE(answer(QMessageBox::Yes).startsWith("This will remove all the rules those do not depend"));
     EXPECT_EQ(count("tview_sm_rules"), 0);
+    EXPECT_TRUE(get<QWidget>("pbutton_sm_save")->isEnabled());
+
+    board.set_run("settings_server_monitoring.py", {"GET"}, {.exit_code = 1});
+    click("pbutton_sm_refresh");
+    bench.take_message();
+    click("pbutton_sm_add_rule");
+    EXPECT_FALSE(get<QWidget>("pbutton_sm_save")->isEnabled()) << "the board may have other rules by now";
 }
 
 TEST_F(ServerMonitoring, NeedsItsServiceAndANewImage) {

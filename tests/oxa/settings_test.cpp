@@ -24,6 +24,12 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     save->click();
     EXPECT_EQ(bench.take_message(), "A configuration can't hold texts with control characters");
     secret->setText("x=1;%");
+    const std::string before = board.read_file("/etc/quorbd.conf");
+    board.set_free_space(100);
+    save->click();
+    EXPECT_EQ(bench.take_message(), "Error writing quorbd config file.");
+    EXPECT_EQ(board.read_file("/etc/quorbd.conf"), before) << "never half of it";
+    board.set_free_space(1 << 30);
     save->click();
     EXPECT_EQ(bench.take_message(), "Saved configuration successfully, will now restart Quorb Daemon.");
     EXPECT_EQ(

@@ -30,6 +30,8 @@ static QString encryption_text(Encryption encryption) {
 }
 
 std::vector<FoundNetwork> parse_networks(const nlohmann::ordered_json &record) {
+    if (!record.is_object())
+        throw std::runtime_error("Received invalid data");
     std::vector<FoundNetwork> networks;
     for (const auto &network : record) {
         networks.push_back({.network = {.name = to_text(network.at("essid")),

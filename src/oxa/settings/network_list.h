@@ -13,7 +13,7 @@ struct FoundNetwork {
     int quality; // of the signal, in percent
 };
 
-// Of what the scripts print. Throws json::exception for anything else.
+// Of what the scripts print. Throws for anything else.
 std::vector<FoundNetwork> parse_networks(const nlohmann::ordered_json &record);
 
 // Those that have a name, the best signal first. While there are none it says why.

@@ -194,6 +194,7 @@ void OXATabSettingsServerMonitoring::ask(const QString &question, std::function<
 void OXATabSettingsServerMonitoring::refresh() {
     if (is_working())
         return;
+    loaded_ = false;
     begin_work(button_refresh_, "Refreshing...");
     run(
         SCRIPT, {"GET_LOCALHOST"}, TITLE, "Error occured while getting hostname:",

@@ -48,7 +48,7 @@ QGridLayout *SettingsPage::make_lockable(QWidget *form, const QString &parts, co
     bar->setRange(0, 0);
     bar->setTextVisible(false);
     auto *column = new QVBoxLayout(notice);
-    column->addWidget(make_notice("Working, please wait...", "label_" + parts + "working_wait"));
+    column->addWidget(with_name(new QLabel("Working, please wait..."), "label_" + parts + "working_wait"));
     column->addWidget(bar);
     notice->hide();
     working_ = notice;

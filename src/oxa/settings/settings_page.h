@@ -17,7 +17,7 @@ template <class W> W *with_name(W *widget, const QString &name) {
 }
 
 QLabel *make_notice(const QString &text, const QString &name);
-QScrollArea *make_page_area(const QString &name); // scrolls its widget(), which is empty at first, before the page
+QScrollArea *make_page_area(const QString &name); // before the page's background. Its widget() is empty at first
 
 // Which of the board's optional services are switched on. A change needs a restart of the board, so they stay as they
 // are as long as its tab.
@@ -44,11 +44,11 @@ protected:
     // In place of a page whose service is off or needs the image 1.minor_version. Hidden for the others.
     QLabel *make_service_notice(const QString &service, int minor_version, bool is_on, const QString &name) const;
 
-    // Lays "Working, please wait..." over the form, so that nothing moves when it comes. Its label and its bar are
-    // named "label_mi_working_wait" if parts is "mi_".
+    // The form, and "Working, please wait..." over it, so that nothing moves when that comes. Its label is named
+    // "label_mi_working_wait" if parts is "mi_".
     QGridLayout *make_lockable(QWidget *form, const QString &parts, const QString &frame = {});
     void lock_while_working(QWidget *widget);
-    void begin_work(QPushButton *button = nullptr, const QString &text = {}); // that the button has meanwhile
+    void begin_work(QPushButton *button = nullptr, const QString &text = {}); // that the button shows meanwhile
     void end_work();
     bool is_working() const { return is_working_; }
     bool is_working_at(QPushButton *button) const { return is_working_ && idle_texts_.contains(button); }
