@@ -6,7 +6,8 @@
 
 #include "core/failure.h"
 
-// Message boxes. They don't wait for the user, so the caller lives on. Without a parent they stand over the main window.
+// Message boxes. They don't wait for the user, so the caller lives on. Without a parent they stand over the main
+// window.
 void show_error(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText,
                 QWidget *parent = nullptr);
 void show_warning(const QString &title, const QString &text, QWidget *parent = nullptr);

@@ -4,8 +4,8 @@
 
 class QWidget;
 
-// Lets a window begin in a size that suits the user: larger with a large font, and never larger than the screen. Installed
-// on the application, it serves every window.
+// Lets a window begin in a size that suits the user: larger with a large font, and never larger than the screen.
+// Installed on the application, it serves every window.
 class WindowFilter : public QObject {
 public:
     explicit WindowFilter(QObject *watched);

@@ -64,7 +64,7 @@ public:
     int nextId() const override;
     bool upload_successful() const;
     void when_ended(std::function<void()> f); // of the upload page
-    QString last_directory() const; // for the next wizard of that program
+    QString last_directory() const;           // for the next wizard of that program
 
 private:
     ProgramPageFiles *const files_;
