@@ -92,7 +92,7 @@ public:
     template <class Function, class... Arguments>
     Object get(const QString &message, Function function, const Arguments &...arguments) const;
 
-    // Asks again when an answer is late or lost, as long as the session lives. Only for questions: f may run often.
+    // Asks again when an answer is late or lost, as long as the session lives. Only for what may be done twice.
     template <class F> auto insist(F f) const;
 
     // Calls a function that has no answer.

@@ -6,7 +6,6 @@
 #include <QVBoxLayout>
 
 #include "core/job.h"
-#include "oxa/board/ask_again.h"
 #include "oxa/programs/panes/main_info.h"
 #include "oxa/programs/program_texts.h"
 #include "oxa/programs/version_probes.h"
@@ -44,7 +43,7 @@ private:
 
 static void purge(const Program &program) {
     try {
-        ask_again([&] { program.purge(); });
+        program.session().insist([&] { program.purge(); });
     } catch (const BoardError &error) {
         if (error.code != QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED)
             throw;
@@ -131,7 +130,7 @@ void OXATabProgram::refresh_program_tree(const QString &selected) {
             std::vector<KnownProgram> programs;
             for (const Program &program : Program::all(session)) {
                 try {
-                    programs.push_back({program, ask_again([&] { return program.info(); })});
+                    programs.push_back({program, session.insist([&] { return program.info(); })});
                 } catch (const BoardError &) { // somebody deletes it
                 }
             }

@@ -11,7 +11,6 @@
 #include "core/attempt.h"
 #include "core/job.h"
 #include "core/utf8.h"
-#include "oxa/board/ask_again.h"
 #include "oxa/programs/program_texts.h"
 
 namespace oxa {
@@ -110,7 +109,7 @@ std::vector<ListedProgram> list_programs(const Session &session) {
     try {
         std::vector<ListedProgram> programs;
         for (const Program &program : Program::all(session))
-            programs.push_back(ask_again([&] { return ListedProgram{program.identifier(), program.options()}; }));
+            programs.push_back(session.insist([&] { return ListedProgram{program.identifier(), program.options()}; }));
         return programs;
     } catch (const BoardError &error) {
         if (error.code == QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID)

@@ -8,7 +8,6 @@
 #include <QFileInfo>
 
 #include "core/attempt.h"
-#include "oxa/board/ask_again.h"
 #include "oxa/board/file_changes.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/wizard/arguments_page.h"
@@ -41,7 +40,7 @@ public:
         if (const QString inner = file.target.section('/', 0, -2); !inner.isEmpty() && !created_.contains(inner)) {
             const QString folder = folder_ + inner;
             attempt("Could not create target directory " + folder + ": ",
-                    [&] { ask_again([&] { create_directory(session_, folder, 0755, USER); }); });
+                    [&] { session_.insist([&] { create_directory(session_, folder, 0755, USER); }); });
             created_.insert(inner);
         }
         return {source.size(), source.lastModified().toSecsSinceEpoch()};
@@ -134,8 +133,8 @@ Program define(const Session &session, const QString &identifier) {
             throw;
     }
     // Perhaps it was defined, and only the answer got lost.
-    for (const Program &program : ask_again([&] { return Program::all(session); })) {
-        if (ask_again([&] { return program.identifier(); }) == identifier)
+    for (const Program &program : session.insist([&] { return Program::all(session); })) {
+        if (session.insist([&] { return program.identifier(); }) == identifier)
             return program;
     }
     return Program::define(session, identifier);
@@ -143,7 +142,7 @@ Program define(const Session &session, const QString &identifier) {
 
 void set_options(const Program &program, const ProgramPageLanguage::Options &options) {
     for (const auto &[name, value] : options)
-        ask_again([&] { program.set_option(name, value); });
+        program.session().insist([&] { program.set_option(name, value); });
 }
 
 // Returns what went wrong.
@@ -171,13 +170,13 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     task.log("...done");
 
     task.next_step("Uploading files...", false);
-    const QString folder = ask_again([&] { return program.info(); }).root_directory + "/bin/";
+    const QString folder = program.session().insist([&] { return program.info(); }).root_directory + "/bin/";
     uploader.set_folder(folder);
     task.copy(plan.uploads, uploader);
 
     if (plan.command) {
         task.next_step("Setting command...");
-        ask_again([&] { program.set_command(*plan.command); });
+        program.session().insist([&] { program.set_command(*plan.command); });
         task.log("...done");
         task.next_step("Setting more custom options...");
         set_options(program, {{"editable_arguments_offset", plan.language_arguments},
@@ -187,7 +186,7 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     if (plan.redirections) {
         task.next_step("Setting stdio redirection...");
         const auto &[input, output, errors] = *plan.redirections;
-        ask_again([&] { program.set_redirections(input, output, errors); });
+        program.session().insist([&] { program.set_redirections(input, output, errors); });
         task.log("...done");
     }
     if (plan.build) {
@@ -199,13 +198,13 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     }
     if (plan.schedule) {
         task.next_step("Setting schedule...");
-        ask_again([&] { program.set_schedule(*plan.schedule); });
+        program.session().insist([&] { program.set_schedule(*plan.schedule); });
         task.log("...done");
     }
     if (plan.starts_once) {
         task.next_step("Starting...");
         set_options(program, {{"started_once_after_upload", true}});
-        ask_again([&] {
+        program.session().insist([&] {
             if (!program.status().last_run)
                 program.start();
         });
@@ -287,7 +286,7 @@ void ProgramPageUpload::start_new() {
         try {
             task.log("...done");
             const bool is_fine = make_program(task, program, plan, *uploader, scripts);
-            keep(KnownProgram{program, ask_again([&] { return program.info(); })});
+            keep(KnownProgram{program, program.session().insist([&] { return program.info(); })});
             task.finish(is_fine ? "Upload successful!" : "Upload finished with 1 warning!");
         } catch (...) {
             clean_up([&] { program.purge(); }); // whether it failed or was cancelled: no half program stays
