@@ -12,6 +12,7 @@
 
 namespace imu {
 
+static constexpr int LONGEST_FILE = 64 * 1024;
 static const QString FACTORY = "Factory Calibration";
 
 static bool is_missing_file(const Failure &failure) {
@@ -79,7 +80,13 @@ void CalibrateImportExport::restore_factory_calibration() {
     progress->setAutoClose(false);
     progress->show();
     run_job(
-        progress, [url = get_imu_calibration_url(window_.tab.device_info()->uid)] { return download_small_file(url); },
+        progress,
+        [url = get_imu_calibration_url(window_.tab.device_info()->uid)] {
+            const QByteArray file = download_small_file(url);
+            if (file.size() > LONGEST_FILE)
+                throw std::length_error("The file is too long");
+            return file;
+        },
         [this, progress](const QByteArray &file) {
             delete progress;
             apply_factory_calibration(file);
