@@ -108,6 +108,16 @@ TEST_F(BoardFiles, ABoardMayTakeLessThanItIsGiven) {
               "Could not write to file object " + std::to_string(file.id()) + ": E_UNKNOWN_ERROR (1)");
 }
 
+// It may be changed and written back.
+TEST_F(BoardFiles, AFileWithAPartLostOnTheWayIsNotRead) {
+    client.board.write_file("/tmp/text", "all of it");
+    SimulatedDevice &device = client.board.device();
+    device.answer("read_file_async", [&](const json &arguments) {
+        device.callback("CALLBACK_ASYNC_FILE_READ", {arguments["file_id"], 0, Bytes(), 0});
+    });
+    EXPECT_EQ(failure_of([&] { read_text_file(session, "/tmp/text"); }), "Only 0 of 9 bytes have arrived");
+}
+
 TEST_F(BoardFiles, TextFilesTellWhichStepFailed) {
     client.board.write_file("/tmp/text", "grün");
     client.board.write_file("/tmp/bytes", "\xff");
