@@ -169,6 +169,21 @@ TEST(SoftwareUpdateScripts, KeepWhatTheyCannotReplace) {
     EXPECT_EQ(scripts.execute("update_qn_software_install", {"c", "/tmp"}).exit_code, 1);
 }
 
+TEST(SoftwareUpdateScripts, InstallOneAfterAnother) {
+    BoardClient client;
+    const oxa::ScriptRunner scripts(client.session);
+    client.board.write_file("/usr/bin/dpkg",
+                            "#!/bin/sh\necho begin >>/var/log/calls\nsleep 0.5\necho end >>/var/log/calls\nexit 1\n",
+                            0755);
+    const auto install = [&] {
+        EXPECT_EQ(scripts.execute("update_qn_software_install", {"quorbv", "/tmp", "/tmp/package"}).exit_code, 1);
+    };
+    std::thread first(install);
+    install();
+    first.join();
+    EXPECT_EQ(client.board.read_file("/var/log/calls"), "begin\nend\nbegin\nend\n");
+}
+
 TEST(SoftwareUpdateScripts, AFailedRemovalStopsNoInstallation) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);

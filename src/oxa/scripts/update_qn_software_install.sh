@@ -2,6 +2,11 @@
 # Installs a package of an update: the viewer's or that of some bindings. Its exit code alone tells whether it worked.
 [ $# -eq 3 ] || exit 1
 exec >/dev/null 2>&1
+# The window of an earlier update may have been closed while its last package was still being installed.
+if [ -z "$HAS_TURN" ]; then
+    export HAS_TURN=1
+    exec flock -o /run/quorbv-update "$0" "$@"
+fi
 name=$1 package=$3
 tree=$2/bindings/$name
 
