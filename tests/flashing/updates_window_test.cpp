@@ -251,6 +251,12 @@ TEST_F(UpdatesWindowTest, WritesUids) {
     master.restart();
     EXPECT_SOON(rows("tree_updates").contains("  Temperature Quorblet 2.0|new|C|2.4.10|2.4.11"));
 
+    module.misbehave({.delay = 200ms, .error_code = 1}, "read_uid");
+    click("button_load_uid");
+    type("edit_uid", "typed");
+    EXPECT_EQ(take_message(), "Could not read UID: Invalid parameter");
+    EXPECT_EQ(find<QLineEdit>("edit_uid")->text(), "typed");
+
     choose("combo_port", "A: Temperature Quorblet [T1] (2.4.10)");
     master.answer("read_quorblet_uid", [] { return 5; });
     click("button_save_uid");

@@ -226,14 +226,18 @@ void QuorbletPage::uid_load_clicked() {
     const std::optional<ModuleAccess> module = module_access();
     if (!module)
         return tasks_.show_failure({TITLE, "Could not read UID: No tab knows this Quorblet."});
+    // A module may take its time, and the user go on to another one or type a new UID.
+    const auto is_awaited = [this, asked = selection(), text = uid_->text()] {
+        return selection() == asked && uid_->text() == text;
+    };
     run_job(
         this, [module = *module] { return read_uid(module); },
-        [this, asked = selection()](uint32_t uid) {
-            if (selection() == asked)
+        [this, is_awaited](uint32_t uid) {
+            if (is_awaited())
                 uid_->setText(QString::fromStdString(base58encode(uid)));
         },
-        [this, asked = selection()](const Failure &failure) {
-            if (selection() == asked)
+        [this, is_awaited](const Failure &failure) {
+            if (is_awaited())
                 uid_->clear();
             try {
                 std::rethrow_exception(failure.exception);
