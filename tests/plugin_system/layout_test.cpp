@@ -13,7 +13,7 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
          "IAQ Index",
          "(Accuracy: Unreliable)"},
         {"industrial_ptc",
-         {"is_sensor_connected", true},
+         {"get_temperature", 2345}, // whose text could else become wider
          {"is_sensor_connected", false},
          "Temperature",
          "Sensor is <font color=\"red\">not connected</font>"},
