@@ -96,8 +96,7 @@ TEST(CharacterDisplays, SaveNoCharacterBeforeItWasRead) {
     make_change(tab, {"combo_index", "1"});
     EXPECT_FALSE(is_known());
     save->click();
-    bench.next_request(display, "get_custom_character");
-    display.wait_for_request("get_custom_character");
+    ASSERT_TRUE(bench.wait_for([&] { return display.requests("get_custom_character").back().values == 1; }));
     display.misbehave({.error_code = 3, .requests = 1}, "get_custom_character");
     make_change(tab, {"combo_index", "2"});
     bench.finish_calls();
