@@ -94,6 +94,7 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
 void PinPanel::read_all() {
     for (Pin &pin : pins_)
         pin.known.reset();
+    offered_ = entered();          // what was left unsaved before goes
     if (device_.starts_with_level) // so the editor needs them
         tab_.read_for(this, device_.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); });
     for (size_t i = 0; i < pins_.size(); i += size_t(device_.pins_per_read))
