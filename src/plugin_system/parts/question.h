@@ -17,7 +17,7 @@ public:
         tab_.read_for(asked_.get(), getter, on_answer, OnFailure::count, [=, this] {
             // A tab that has been left asks when it starts again.
             QTimer::singleShot(1000, asked_.get(), [=, this] {
-                if (tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING)
+                if (tab_.is_started())
                     ask(getter, on_answer);
             });
         });
