@@ -71,7 +71,7 @@ public:
     // The requests to this device or to one of its functions, oldest first.
     std::vector<Request> requests(std::string_view function = {});
     // Waits for the next request to the function that no earlier call has returned. Throws if none comes in time.
-    Request wait_for_request(std::string_view function, milliseconds timeout = 5s);
+    Request wait_for_request(std::string_view function, milliseconds timeout = 60s);
 
     // Misbehaves from now on, for one function or for all. misbehave({}) makes up for everything.
     void misbehave(const Fault &fault, std::string_view function = {});

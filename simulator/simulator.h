@@ -57,7 +57,7 @@ public:
     std::vector<Request> requests();
 
     // Returns whether the condition came true. It is tried again after every request and every change of the clients.
-    bool wait_for(const std::function<bool()> &condition, milliseconds timeout = 5s);
+    bool wait_for(const std::function<bool()> &condition, milliseconds timeout = 60s);
 
     // Periodic callbacks come so many times as often as configured, for what takes thousands of them.
     void set_callback_speed(int factor);

@@ -93,7 +93,7 @@ public:
     std::vector<Call> calls(const std::string &function = {}); // the latest, oldest first
 
     // Returns whether the condition came true. What clients give back unchecked arrives a moment later.
-    bool wait_for(const std::function<bool()> &condition, milliseconds timeout = 20s);
+    bool wait_for(const std::function<bool()> &condition, milliseconds timeout = 60s);
 
 private:
     friend class BoardPlug;

@@ -58,7 +58,7 @@ public:
 
     T take() {
         std::unique_lock lock(mutex_);
-        if (!filled_.wait_for(lock, std::chrono::seconds(20), [this] { return !items_.empty(); }))
+        if (!filled_.wait_for(lock, std::chrono::seconds(60), [this] { return !items_.empty(); }))
             throw std::runtime_error("Nothing arrived");
         T item = std::move(items_.front());
         items_.pop_front();

@@ -13,6 +13,7 @@
 #include "core/callback_emulator.h"
 #include "core/deliver.h"
 #include "simulator/simulator.h"
+#include "support/soon.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -29,7 +30,7 @@ protected:
         bool finished = false;
         async_call(
             &context, [] {}, [&] { finished = true; });
-        ASSERT_TRUE(QTest::qWaitFor([&] { return finished; }));
+        ASSERT_TRUE(soon([&] { return finished; }));
     }
 
     QObject context;
@@ -97,7 +98,7 @@ TEST_F(BackgroundCalls, ANewSessionForgetsWaitingDelayedAndRunningCalls) {
     bool later = false;
     async_call(
         &context, [] {}, [&] { later = true; }, Ignore{}, {.delay = 2ms});
-    EXPECT_TRUE(QTest::qWaitFor([&] { return later; }));
+    EXPECT_TRUE(soon([&] { return later; }));
     EXPECT_THAT(events, ElementsAre());
 }
 
@@ -164,7 +165,7 @@ TEST(Deliver, ObjectsForAWorkerAreMadeInTheGuiThread) {
         failing = create_object_in_qt_main_thread<Failing>();
         deliver(qApp, [&] { done = true; });
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+    EXPECT_TRUE(soon([&] { return done; }));
     worker.join();
     ASSERT_TRUE(timer);
     EXPECT_EQ(timer->thread(), qApp->thread());
@@ -178,13 +179,13 @@ TEST(CallbackEmulator, CallsAtOnceAfterEachChangeAndThenOncePerPeriod) {
         nullptr, [count = 0]() mutable { return ++count; }, [&](int n) { results.push_back(n); });
     emulator.set_period(0);
     emulator.set_period(3600'000);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() == 1; }));
+    ASSERT_TRUE(soon([&] { return results.size() == 1; }));
     emulator.set_period(1800'000);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() == 2; }));
+    ASSERT_TRUE(soon([&] { return results.size() == 2; }));
     QElapsedTimer timer;
     timer.start();
     emulator.set_period(20);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return results.size() >= 7; }));
+    ASSERT_TRUE(soon([&] { return results.size() >= 7; }));
     EXPECT_GE(timer.elapsed(), 4 * 20);
     EXPECT_THROW(emulator.set_period(-1), std::invalid_argument);
 }
@@ -193,7 +194,7 @@ TEST(CallbackEmulator, AFailingGetterKeepsBeingAsked) {
     int errors = 0;
     CallbackEmulator emulator(nullptr, fail, Ignore{}, [&] { errors++; });
     emulator.set_period(1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return errors >= 3; }));
+    EXPECT_TRUE(soon([&] { return errors >= 3; }));
 }
 
 TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
@@ -214,7 +215,7 @@ TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
     emulator.set_period(0); // returns although the getter is still running
     emulator.set_period(3600'000);
     answer.release();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !results.empty(); }));
+    ASSERT_TRUE(soon([&] { return !results.empty(); }));
     CallbackEmulator::join_all();
     QCoreApplication::processEvents();
     EXPECT_THAT(results, ElementsAre(2));
@@ -248,7 +249,7 @@ TEST(CallbackEmulator, NoThreadsPileUpForASilentDeviceThatKeepsRestarting) {
         CallbackEmulator::join_ended();
         return CallbackEmulator::thread_count() <= POLLERS;
     };
-    EXPECT_TRUE(QTest::qWaitFor(few_threads_are_left));
+    EXPECT_TRUE(soon(few_threads_are_left));
 
     const QuorbletColorV2 newest("abc", connection); // ends the last ones
     CallbackEmulator::join_all();

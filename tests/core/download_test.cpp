@@ -13,6 +13,7 @@
 
 #include "core/failure.h"
 #include "core/resources.h"
+#include "support/soon.h"
 
 using namespace std::chrono_literals;
 
@@ -86,7 +87,7 @@ Outcome run(const std::function<QByteArray()> &download) {
         }
         done = true;
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return done.load(); }, 20'000));
+    EXPECT_TRUE(soon([&] { return done.load(); }));
     thread.join();
     return outcome;
 }

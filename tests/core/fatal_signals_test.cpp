@@ -9,6 +9,7 @@
 #include <QtTest>
 
 #include "core/failure.h"
+#include "support/soon.h"
 
 using testing::AllOf;
 using testing::EndsWith;
@@ -68,7 +69,7 @@ TEST_P(FatalSignals, EndTheProcessAndLeaveAReport) {
 
     QFile file(qEnvironmentVariable("REPORT_FILE"));
     qunsetenv("REPORT_FILE");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return file.exists(); }, 60'000));
+    ASSERT_TRUE(soon([&] { return file.exists(); }));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_THAT(file.readAll().toStdString(),
                 AllOf(StartsWith(FATAL_NOTICE), HasSubstr(GetParam().function), EndsWith(GetParam().kind)));

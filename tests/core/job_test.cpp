@@ -1,4 +1,5 @@
 #include "core/job.h"
+#include "support/soon.h"
 
 #include <gmock/gmock.h>
 
@@ -40,12 +41,12 @@ TEST_F(Jobs, TellTheirProgressAndThenOneOutcomeInTheGuiThread) {
             return std::string("done");
         },
         [this](const std::string &result) { events.push_back(result); }, note("error"));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return events.size() == 3; }));
+    ASSERT_TRUE(soon([&] { return events.size() == 3; }));
 
     run_job(
         &context, [] { throw std::runtime_error("disk full"); }, note("result"),
         [this](const Failure &failure) { events.push_back(failure.text().toStdString()); });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return events.size() == 4; }));
+    ASSERT_TRUE(soon([&] { return events.size() == 4; }));
     EXPECT_THAT(events, ElementsAre("50", "100", "done", "disk full"));
 }
 
@@ -54,7 +55,7 @@ TEST_F(Jobs, DontWaitForEachOther) {
     run_job(
         &context, [&] { second_ran.acquire(); }, note("first"));
     run_job(&context, [&] { second_ran.release(); });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !events.empty(); }));
+    EXPECT_TRUE(soon([&] { return !events.empty(); }));
 }
 
 TEST_F(Jobs, AStoppedOneEndsAtItsNextCheckAndTellsNothing) {

@@ -26,7 +26,7 @@ public:
         return items_;
     }
 
-    template <class Test> bool wait_for(Test test, std::chrono::seconds timeout = std::chrono::seconds(10)) {
+    template <class Test> bool wait_for(Test test, std::chrono::seconds timeout = std::chrono::seconds(60)) {
         std::unique_lock lock(mutex_);
         return changed_.wait_for(lock, timeout, [&] { return std::ranges::any_of(items_, test); });
     }

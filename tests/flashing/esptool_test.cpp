@@ -8,6 +8,7 @@
 
 #include "core/job.h"
 #include "flashing/windows/quorb_update.h"
+#include "support/soon.h"
 #include "tests/support/print_qt.h"
 
 namespace {
@@ -113,16 +114,16 @@ TEST_F(EspTool, ShowsItsOutputInAWindowThatStaysUntilTheEnd) {
     dialog->flash("/dev/ttyUSB0", "firmware", "firmware");
     auto *text = dialog->findChild<QPlainTextEdit *>();
     auto *close = dialog->findChild<QPushButton *>("button_close");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return text->toPlainText().endsWith("Erasing\n"); }));
+    ASSERT_TRUE(soon([&] { return text->toPlainText().endsWith("Erasing\n"); }));
     EXPECT_FALSE(close->isEnabled());
     dialog->close();
     EXPECT_TRUE(dialog->isVisible());
 
     write("go_on", "");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return close->isEnabled(); }));
+    ASSERT_TRUE(soon([&] { return close->isEnabled(); }));
     EXPECT_TRUE(text->toPlainText().contains("Successfully flashed firmware\n\n===== Success ====="));
     close->click();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !dialog; }));
+    EXPECT_TRUE(soon([&] { return !dialog; }));
 }
 
 TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
@@ -131,20 +132,19 @@ TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
     QWidget window;
     FlashTasks tasks(&window);
     firmware_save_esp32(tasks, {"/dev/ttyUSB0", "", "esp32"}, {.file = path("own.bin")});
-    ASSERT_TRUE(QTest::qWaitFor([&] {
+    ASSERT_TRUE(soon([&] {
         const auto *log = window.findChild<ESPToolDialog *>();
         return log && log->findChild<QPushButton *>("button_close")->isEnabled();
     }));
     EXPECT_EQ(read("image"), "my firmware");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<ProgressDialog *>(); }));
+    EXPECT_TRUE(soon([&] { return !window.findChild<ProgressDialog *>(); }));
 }
 
 TEST_F(EspTool, FinishesTheBoardBeforeTheProgramEnds) {
     install("echo Erasing; sleep 0.5; " + ERASED, VERIFIED);
     ESPToolDialog dialog(nullptr);
     dialog.flash("/dev/ttyUSB0", "firmware", "firmware");
-    ASSERT_TRUE(
-        QTest::qWaitFor([&] { return dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith("Erasing\n"); }));
+    ASSERT_TRUE(soon([&] { return dialog.findChild<QPlainTextEdit *>()->toPlainText().endsWith("Erasing\n"); }));
     wait_for_jobs();
     EXPECT_EQ(read("image"), "firmware");
 }

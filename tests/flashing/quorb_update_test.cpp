@@ -9,6 +9,7 @@
 #include "core/job.h"
 #include "flashing/windows/quorb_page.h"
 #include "simulator/samba_board.h"
+#include "support/soon.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
 
@@ -45,12 +46,10 @@ protected:
                 delete box;
             }
         };
-        EXPECT_TRUE(QTest::qWaitFor(
-            [&] {
-                take();
-                return ended;
-            },
-            20'000));
+        EXPECT_TRUE(soon([&] {
+            take();
+            return ended;
+        }));
         take();
         return messages;
     }
@@ -106,9 +105,8 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     firmware_save_atmel(tasks, {port(), "", "atmel"}, IMU, [&] { ended = true; });
     QMessageBox *box = nullptr;
     const auto find_box = [&](QMessageBox::Icon icon) {
-        return QTest::qWaitFor(
-            [&] { return (box = window.findChild<QMessageBox *>()) && box->icon() == icon && box->isVisible(); },
-            20'000);
+        return soon(
+            [&] { return (box = window.findChild<QMessageBox *>()) && box->icon() == icon && box->isVisible(); });
     };
     ASSERT_TRUE(find_box(QMessageBox::Question));
     box->button(QMessageBox::Yes)->click();
@@ -118,7 +116,7 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     wait_for_jobs();
     EXPECT_EQ(flash_content(0, 9), "firmware\xff");
     EXPECT_EQ(board.use([](FlashChip &chip) { return chip.commands.back(); }), FlashChip::STOP_READING_UID);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.findChild<ProgressDialog *>(); }));
+    EXPECT_TRUE(soon([&] { return !window.findChild<ProgressDialog *>(); }));
 
     board.plug_in();
     const size_t commands = board.use([](FlashChip &chip) { return chip.commands.size(); });

@@ -9,6 +9,7 @@
 
 #include "core/file_writing.h"
 #include "flashing/firmware_download.h"
+#include "support/soon.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
 
@@ -30,7 +31,7 @@ protected:
             }
             return ended;
         };
-        EXPECT_TRUE(QTest::qWaitFor(take, 20'000));
+        EXPECT_TRUE(soon(take));
         take();
         return messages;
     }
@@ -104,11 +105,11 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
             return TaskReport{};
         },
         [&](bool done) { ended = !done; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return files().size() == 2; }));
+    EXPECT_TRUE(soon([&] { return files().size() == 2; }));
     for (auto *dialog : window.findChildren<ProgressDialog *>())
         dialog->findChild<QPushButton *>()->click();
     EXPECT_TRUE(ended);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return files().size() == 1; }));
+    EXPECT_TRUE(soon([&] { return files().size() == 1; }));
     QFile package(file);
     package.open(QFile::ReadOnly);
     EXPECT_EQ(package.readAll(), "package");

@@ -11,6 +11,7 @@
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
+#include "support/soon.h"
 #include "tests/support/print_qt.h"
 
 using testing::ElementsAre, testing::UnorderedElementsAre;
@@ -87,7 +88,7 @@ TEST_F(DeviceTabsTest, AChangedDeviceGetsANewTab) {
     EXPECT_THAT(tree(), ElementsAre("/6abc", "/6abc/xyz"));
     EXPECT_EQ(inventory().get_device_info("6abc")->connections_keys(), std::vector<QString>{"c"});
     EXPECT_EQ(tab_widget.count(), 3);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tab.isNull(); })) << "the old tab goes";
+    EXPECT_TRUE(soon([&] { return tab.isNull(); })) << "the old tab goes";
 }
 
 TEST_F(DeviceTabsTest, ARestartedDeviceRestartsItsTab) {
@@ -141,7 +142,7 @@ TEST_F(DeviceTabsTest, ADetachedTabGoesWithItsDevice) {
     const QPointer<QWidget> toplevel = window->window();
     announce("x", "0", '0', DUAL_BUTTON, DISCONNECTED);
     EXPECT_EQ(tab_widget.count(), 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return toplevel.isNull(); }));
+    EXPECT_TRUE(soon([&] { return toplevel.isNull(); }));
 }
 
 TEST_F(DeviceTabsTest, DetachingShowsTheSetupPageWhereverItWasDragged) {
@@ -158,8 +159,7 @@ TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon
     inventory().update_latest_fws({.plugin_infos = {{"dual_button", {.firmware_version_latest = {9, 0, 0}}}}});
     simulator.refuse_connections(true);
     simulator.close_connections();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return ipcon.get_connection_state() == IPConnection::CONNECTION_STATE_PENDING; },
-                                10'000));
+    EXPECT_TRUE(soon([&] { return ipcon.get_connection_state() == IPConnection::CONNECTION_STATE_PENDING; }));
     device_tabs->pause();
 
     TabWindow *window = inventory().get_device_info("x")->tab_window;
@@ -171,20 +171,18 @@ TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon
 
 TEST_F(DeviceTabsTest, ABurstOfDevicesGetsItsTabs) {
     constexpr int DEVICES = 200;
-    const auto has_tabs = [this](int count) {
-        return QTest::qWaitFor([&] { return tab_widget.count() == count; }, 10'000);
-    };
+    const auto has_tabs = [this](int count) { return soon([&] { return tab_widget.count() == count; }); };
     for (int round = 0; round < 2; ++round) { // the second finds the tabs of the first on their way out
         for (int i = 0; i < DEVICES; ++i)
             device_tabs->enumerated({"x" + std::to_string(100 + i), "0", '0', {1, 0, 0}, {2, 0, 0}, DUAL_BUTTON},
                                     AVAILABLE);
         EXPECT_TRUE(has_tabs(1 + DEVICES));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return tab_widget.isTabVisible(1) && tab_widget.isTabVisible(DEVICES); }));
+        EXPECT_TRUE(soon([&] { return tab_widget.isTabVisible(1) && tab_widget.isTabVisible(DEVICES); }));
         device_tabs->reset_view();
         EXPECT_EQ(tab_widget.count(), 1);
         EXPECT_TRUE(tab_widget.isTabVisible(0));
     }
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tab_widget.findChildren<TabWindow *>().empty(); }, 10'000));
+    EXPECT_TRUE(soon([&] { return tab_widget.findChildren<TabWindow *>().empty(); }));
 }
 
 TEST_F(DeviceTabsTest, ADeviceWithoutAValidUIDGetsTheErrorTab) {

@@ -15,6 +15,7 @@
 
 #include "main_window/main_window.h"
 #include "simulator/simulator.h"
+#include "support/soon.h"
 #include "tests/support/print_qt.h"
 
 // Finds nothing.
@@ -60,4 +61,4 @@ protected:
     std::unique_ptr<MainWindow> window;
 };
 
-#define EXPECT_SOON(condition) EXPECT_TRUE(QTest::qWaitFor([&] { return (condition); }, 10'000)) << #condition
+#define EXPECT_SOON(condition) EXPECT_TRUE(soon([&] { return (condition); })) << #condition

@@ -28,7 +28,7 @@ struct AccessPoint : Settings {
         wait_until_idle();
     }
     void wait_until_idle() {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return child<QWidget>("sarea_ap")->isEnabled(); }, 30000));
+        EXPECT_TRUE(soon([&] { return child<QWidget>("sarea_ap")->isEnabled(); }));
     }
     template <class W> W *child(const char *name) { return page->findChild<W *>(name); }
     void enter(const char *edit, const QString &text) { child<QLineEdit>(edit)->setText(text); }
@@ -80,7 +80,7 @@ TEST_F(AccessPoint, WhatIsSavedIsThereAfterwards) {
     child<QPushButton>("pbutton_ap_save")->click();
     EXPECT_EQ(child<QPushButton>("pbutton_ap_save")->text(), "Saving...");
     wait_until_idle();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return status() == "Active"; }, 30000)) << status().toStdString();
+    ASSERT_TRUE(soon([&] { return status() == "Active"; })) << status().toStdString();
     EXPECT_EQ(bench.take_message(), "Access point settings saved.");
 
     bench.close("oxa");

@@ -21,8 +21,7 @@ struct MobileInternet : Settings {
         wait_until_idle();
     }
     void wait_until_idle() {
-        EXPECT_TRUE(
-            QTest::qWaitFor([&] { return page->findChild<QWidget *>("frame_mi_configuration")->isEnabled(); }, 30000));
+        EXPECT_TRUE(soon([&] { return page->findChild<QWidget *>("frame_mi_configuration")->isEnabled(); }));
     }
     void click(const QString &button) { page->findChild<QPushButton *>(button)->click(); }
     QString connect_board() {
@@ -47,7 +46,7 @@ struct MobileInternet : Settings {
     QString status(const QString &name) { return page->findChild<QLabel *>("label_mi_status_" + name)->text(); }
     // The page asks every few seconds.
     bool wait_for_status(const QString &name, const QString &text) {
-        return QTest::qWaitFor([&] { return status(name) == text; }, 30000);
+        return soon([&] { return status(name) == text; });
     }
 
     bool is_private(const std::string &path) {

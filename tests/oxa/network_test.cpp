@@ -28,8 +28,7 @@ struct Network : Settings {
     }
 
     void wait_until_idle() {
-        EXPECT_TRUE(QTest::qWaitFor(
-            [&] { return !find<QWidget>("widget_working_please_wait")->isVisible() || has_message(); }, 30000));
+        EXPECT_TRUE(soon([&] { return !find<QWidget>("widget_working_please_wait")->isVisible() || has_message(); }));
     }
     bool has_message() const { return bench.tabs.findChild<QMessageBox *>() != nullptr; }
 

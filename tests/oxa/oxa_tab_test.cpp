@@ -90,7 +90,7 @@ TEST_F(OxaTab, ClosesWhenTheBoardHasRestarted) {
             action->trigger();
     }
     // The board has forgotten the session. That is noticed when it is next to be kept alive.
-    EXPECT_TRUE(QTest::qWaitFor([&] { return bench.log.contains("removed oxa"); }, 20'000));
+    EXPECT_TRUE(soon([&] { return bench.log.contains("removed oxa"); }));
     EXPECT_EQ(bench.tabs.findChild<QMessageBox *>(), nullptr);
     EXPECT_EQ(board.references(), 0);
 }

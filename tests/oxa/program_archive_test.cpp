@@ -354,7 +354,7 @@ struct ProgramArchive : OxaTab {
     }
 
     void cancel_at(const std::function<bool()> &moment) {
-        EXPECT_TRUE(QTest::qWaitFor(moment, 60'000));
+        EXPECT_TRUE(soon(moment));
         page->findChild<QProgressDialog *>()->findChild<QPushButton *>()->click();
         EXPECT_TRUE(bench.wait_for([&] { return !page->findChild<QProgressDialog *>(); }));
         EXPECT_TRUE(leaves_nothing());

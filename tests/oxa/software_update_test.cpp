@@ -24,7 +24,7 @@ struct SoftwareUpdate : OxaTab {
     // Clicks the primary button and returns what stands there at the end.
     QString go_on() {
         next->click();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return next->isEnabled(); }, 30000));
+        EXPECT_TRUE(soon([&] { return next->isEnabled(); }));
         return dialog->findChild<QTextEdit *>("tedit_main")->toPlainText().trimmed();
     }
 
@@ -141,7 +141,7 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
         });
     };
     next->click();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return count("software_install.sh") == 1; }, 30000));
+    ASSERT_TRUE(soon([&] { return count("software_install.sh") == 1; }));
     const auto checks = count("get_installed_versions");
     dialog->close();
     EXPECT_TRUE(bench.wait_for([&] { return count("get_installed_versions") == checks + 1; }));

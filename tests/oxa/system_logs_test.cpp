@@ -23,7 +23,7 @@ struct SystemLogs : OxaTab {
 
     QString download() {
         refresh->click();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return refresh->isEnabled(); }, 60'000));
+        EXPECT_TRUE(soon([&] { return refresh->isEnabled(); }));
         return text();
     }
 

@@ -313,8 +313,7 @@ TEST_F(ProgramWizards, MakeAProgramThoughAnswersGetLost) {
     for (const char *function : {"define_program", "set_program_command", "start_program"})
         board.fail(function, {.no_answer = true});
     click("button_start_upload");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); }, 30'000))
-        << log().toStdString();
+    EXPECT_TRUE(soon([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); })) << log().toStdString();
     EXPECT_EQ(read_program("patient").info.command.arguments, QStringList("x.py"));
     EXPECT_EQ(board.calls("start_program").size(), 1);
 }

@@ -203,7 +203,7 @@ protected:
         button().click();
     }
     bool returns_to(const QString &text) {
-        return QTest::qWaitFor([&] { return button().isEnabled() && button().text() == text; }, 15'000);
+        return soon([&] { return button().isEnabled() && button().text() == text; });
     }
 
     std::vector<int> calibration(int type) const { return device->get("get_calibration", type); }
@@ -266,7 +266,7 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
         const QString gain = find<QLabel>(pages->currentWidget(), QString("label_gain%1").arg("xyz"[axis])).text();
         return std::abs(gain.section('/', 1).toInt() - factory[2][3 + axis]) <= 2;
     };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return is_found(0) && is_found(1) && is_found(2); }, 30'000))
+    EXPECT_TRUE(soon([&] { return is_found(0) && is_found(1) && is_found(2); }))
         << "the board is flung around until it has been in every orientation";
     step("Ready");
     EXPECT_TRUE(returns_to("Start Calibration"));

@@ -12,6 +12,7 @@
 #include "plugin_system/plugin_manager.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
+#include "support/soon.h"
 
 // Device tabs against simulated devices, with a stand-in for the main window:
 //
@@ -72,7 +73,7 @@ public:
     // As when the device is gone.
     void close(const std::string &uid) { remove_device_tab(QString::fromStdString(uid)); }
 
-    static bool wait_for(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 5000); }
+    static bool wait_for(const std::function<bool()> &condition) { return soon(condition); }
 
     // Lets everything happen that is on its way: queued calls, their callbacks, and what those send to the devices.
     void finish_calls() {

@@ -1,3 +1,4 @@
+#include "support/soon.h"
 #include "widgets/long_tab_widget.h"
 
 #include <gtest/gtest.h>
@@ -49,7 +50,7 @@ TEST_F(LongTabWidgetTest, ATabGetsItsButtonsWhenItIsSeen) {
     ASSERT_FALSE(bar.tabButton(LAST - 1, LEFT));
 
     tabs.setCurrentIndex(LAST - 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return bar.tabButton(LAST - 1, LEFT) && bar.tabButton(LAST, RIGHT); }));
+    EXPECT_TRUE(soon([&] { return bar.tabButton(LAST - 1, LEFT) && bar.tabButton(LAST, RIGHT); }));
     EXPECT_FALSE(bar.tabButton(LAST - 1, RIGHT)) << "it was taken away";
     EXPECT_EQ(bar.tabRect(LAST).size(), bar.tabRect(TABS / 2).size()) << "there is room for those that wait";
     EXPECT_FALSE(bar.tabButton(TABS / 2, LEFT));
@@ -63,5 +64,5 @@ TEST_F(LongTabWidgetTest, ABurstOfTabsIsShownAtOnce) {
     EXPECT_EQ(made, 0);
     tabs.show_new_tabs(true);
     EXPECT_TRUE(bar.isTabVisible(LAST));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return bar.width() > width && bar.tabButton(1, LEFT); }));
+    EXPECT_TRUE(soon([&] { return bar.width() > width && bar.tabButton(1, LEFT); }));
 }

@@ -11,6 +11,7 @@
 #include <QtTest>
 
 #include "core/numbers.h"
+#include "support/soon.h"
 #include "widgets/plot_area.h"
 
 using namespace std::chrono_literals;
@@ -82,7 +83,7 @@ TEST_F(PlotWidgetTest, AValueThatComesOnceContinuesAsAFlatLine) {
 TEST_F(PlotWidgetTest, RunsOnItsOwnTimer) {
     PlotWidget plot("Value", {{"Value", Qt::red, &x}}, {.update_interval = 0.01});
     plot.set_stop(false);
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    EXPECT_TRUE(soon([&] {
         x.set_value(7);
         return points(plot).size() > 2;
     }));

@@ -7,6 +7,7 @@
 #include <QtTest>
 
 #include "core/resources.h"
+#include "support/soon.h"
 #include "widgets/mesh.h"
 
 using testing::ElementsAre;
@@ -170,7 +171,7 @@ TEST(RenderWidget, LeavesTheWindowAroundItAliveEvenWithoutAModel) {
 
     for (const QColor color : {Qt::red, Qt::green}) {
         window.setPalette(color);
-        EXPECT_TRUE(QTest::qWaitFor([&] {
+        EXPECT_TRUE(soon([&] {
             return window.screen()->grabWindow(window.winId()).toImage().pixelColor(100, 50) ==
                    window.palette().color(QPalette::Window);
         }));

@@ -8,6 +8,7 @@
 #include <QTest>
 #include <QTreeView>
 
+#include "support/soon.h"
 #include "widgets/address_edit.h"
 #include "widgets/color_button.h"
 #include "widgets/controls.h"
@@ -330,7 +331,7 @@ TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
         const int maximum = bar->maximum();
         for (int i = 0; i < 100; ++i)
             rows.appendRow(new QStandardItem("row"));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return bar->maximum() >= maximum + 50; }));
+        EXPECT_TRUE(soon([&] { return bar->maximum() >= maximum + 50; }));
     };
     view.resize(200, 400);
     view.show();
@@ -338,7 +339,7 @@ TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
     EXPECT_EQ(bar->value(), bar->maximum());
     rows.removeRows(0, 10);
     view.resize(200, 200);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return bar->maximum() > 80; }));
+    EXPECT_TRUE(soon([&] { return bar->maximum() > 80; }));
     EXPECT_EQ(bar->value(), bar->maximum());
 
     view.scrollTo(rows.index(40, 0), QTreeView::PositionAtTop);

@@ -12,6 +12,7 @@
 #include "data_logger/windows/sample_view.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "simulator/simulator.h"
+#include "support/soon.h"
 #include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;
@@ -29,7 +30,7 @@ void click(const QWidget &window, const QString &name) {
 }
 
 bool wait_for(const std::function<bool()> &condition) {
-    return QTest::qWaitFor(condition, 5000);
+    return soon(condition);
 }
 
 HostInfo local(int port, const QString &secret = {}) {

@@ -8,6 +8,7 @@
 
 #include "core/job.h"
 #include "oxa/board/text.h"
+#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
 #include "tests/support/file_size_limit.h"
 
@@ -195,7 +196,7 @@ TEST_F(BoardFiles, AStoppedDownloadLeavesNothingOfItself) {
             download(File::open(session, "/tmp/data"), local, progress);
         },
         [&] { told = true; }, [&] { told = true; });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return job.stop_requested(); }));
+    EXPECT_TRUE(soon([&] { return job.stop_requested(); }));
     wait_for_jobs();
     EXPECT_FALSE(told);
     EXPECT_EQ(read_local(), "old");
@@ -224,6 +225,6 @@ TEST_F(BoardFiles, PipesTellWhenThereIsSomethingToRead) {
     const auto listener = pipe.on_change(&context, [&] { told = true; });
     pipe.set_events(QuorbOXA::FILE_EVENT_READABLE);
     pipe.write("line\n");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return told; }));
+    EXPECT_TRUE(soon([&] { return told; }));
     EXPECT_EQ(pipe.read(100), "line\n");
 }

@@ -4,6 +4,7 @@
 
 #include <QtTest>
 
+#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
 
 using namespace oxa;
@@ -94,7 +95,7 @@ TEST_F(Programs, RunAndTellOfIt) {
     int changes = 0;
     const auto listener = program.on_change(&context, [&] { changes++; });
     program.start();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return changes > 0; }));
+    EXPECT_TRUE(soon([&] { return changes > 0; }));
     const ProgramStatus status = program.status();
     EXPECT_EQ(std::tuple(status.scheduler_state, status.scheduler_message),
               std::tuple(QuorbOXA::PROGRAM_SCHEDULER_STATE_STOPPED, ""));

@@ -6,6 +6,7 @@
 
 #include "oxa/board/process.h"
 #include "oxa/board/text.h"
+#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
 
 using namespace oxa;
@@ -105,12 +106,12 @@ TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
         second++;
     });
     process.kill(QuorbOXA::PROCESS_SIGNAL_STOP);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return first == 1 && second == 1; }));
+    EXPECT_TRUE(soon([&] { return first == 1 && second == 1; }));
 
     process.kill();
     process.state(); // the report has come by now, but waits for the GUI thread
     listener.reset();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return second == 2; }));
+    EXPECT_TRUE(soon([&] { return second == 2; }));
     EXPECT_EQ(first, 1);
 }
 
@@ -124,11 +125,11 @@ TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
         EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("keep_session_alive").size() >= 3; }));
         client.board.fail("keep_session_alive", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_ERROR, .times = 3});
         client.board.fail("keep_session_alive", {.no_answer = true, .times = 1}, 5);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return client.time_outs == 1; }));
+        EXPECT_TRUE(soon([&] { return client.time_outs == 1; }));
         EXPECT_EQ(lost, 0) << "any answer will do, and a single one may be missing";
 
         client.board.device().misbehave({.silent = true}, "keep_session_alive");
-        EXPECT_TRUE(QTest::qWaitFor([&] { return lost == 1; }));
+        EXPECT_TRUE(soon([&] { return lost == 1; }));
         const int time_outs = client.time_outs;
         QTest::qWait(200);
         EXPECT_EQ(lost, 1);

@@ -11,6 +11,7 @@
 #include <QtTest>
 
 #include "simulator/pseudo_serial_port.h"
+#include "support/soon.h"
 
 // The computer at the other end of a serial port: the test itself.
 class SerialHost {
@@ -21,7 +22,7 @@ public:
     QString port() const { return QString::fromStdString(port_.path()); }
 
     void print(std::string_view text) {
-        (void)QTest::qWaitFor([&] {
+        (void)soon([&] {
             text.remove_prefix(size_t(std::max<ssize_t>(0, ::write(port_.far_end(), text.data(), text.size()))));
             return text.empty();
         });
@@ -30,7 +31,7 @@ public:
     // What has arrived since the last time, up to this end.
     std::string read_until(const std::string &end) {
         std::string text;
-        (void)QTest::qWaitFor([&] {
+        (void)soon([&] {
             char byte;
             while (!text.ends_with(end) && ::read(port_.far_end(), &byte, 1) == 1)
                 text += byte;

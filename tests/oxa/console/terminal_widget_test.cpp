@@ -9,6 +9,7 @@
 #include "core/exception_reporter.h"
 #include "core/job.h"
 #include "oxa/console/serial_host.h"
+#include "support/soon.h"
 #include "tests/support/print_qt.h"
 
 using oxa::TerminalWidget;
@@ -42,7 +43,7 @@ struct TerminalWidgets : testing::Test {
     }
 
     bool shows(const QString &text) {
-        return QTest::qWaitFor([&] { return drag({1, 1}, {5000, 5000}).contains(text); });
+        return soon([&] { return drag({1, 1}, {5000, 5000}).contains(text); });
     }
 
     SerialHost host;
@@ -122,7 +123,7 @@ TEST_F(TerminalWidgets, SayOnceThatTheirCableWasPulled) {
     host.print("connected");
     ASSERT_TRUE(shows("connected"));
     host.unplug();
-    EXPECT_TRUE(QTest::qWaitFor([&] {
+    EXPECT_TRUE(soon([&] {
         QTest::keyClicks(&terminal, "hello");
         return reports > 0;
     }));
