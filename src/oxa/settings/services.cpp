@@ -5,6 +5,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "plugin_system/messages.h"
+
 namespace oxa {
 
 namespace {
@@ -78,16 +80,21 @@ void OXATabSettingsServices::save() {
     button_save_->setText("Saving...");
     button_save_->setEnabled(false);
     lock_ = std::make_unique<MainWindowLock>();
-    run(
-        "settings_services", {"APPLY", QString::fromStdString(wish.dump())}, TITLE, "Error saving services status:",
-        [this](const QString &) {
+    // An access point switches the Wi-Fi off by which the order may have come.
+    change_network(
+        TITLE,
+        [scripts = board.scripts, wish = QString::fromStdString(wish.dump())] {
+            scripts.run("settings_services", {"APPLY", wish});
+        },
+        [this] {
             lock_ = nullptr;
             announce(TITLE, "Saved configuration successfully, will now reboot OXA Quorb.",
                      [this] { reboot_board(TITLE, [this] { enable_supported(); }); });
         },
-        [this] {
+        [this](const Failure &failure) {
             lock_ = nullptr;
             enable_supported();
+            show_error(TITLE, "Error saving services status:\n\n" + failure.text());
         });
 }
 
