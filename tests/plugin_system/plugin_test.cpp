@@ -198,7 +198,7 @@ TEST(COMCUPlugin, RunsOnlyWhileTheFirmwareDoes) {
 
 TEST(COMCUPlugin, OnlyTheUsersWritesAreReportedWhenTheyFail) {
     std::atomic<int> reports = 0;
-    const ExceptionReporter reporter([&](const QByteArray &) {
+    const ExceptionReporter reporter([&](const QByteArray &, const std::stop_token &) {
         ++reports;
         return 1;
     });
