@@ -22,7 +22,7 @@ static ordered_json describe(const AddressSettings &address, const char *unset) 
 // The script's argument, with a blank behind each separator.
 static QString to_text(const ordered_json &value) {
     if (!value.is_object())
-        return QString::fromStdString(value.dump());
+        return QString::fromStdString(value.dump(-1, ' ', true));
     QStringList members;
     for (const auto &[key, member] : value.items())
         members += '"' + QString::fromStdString(key) + "\": " + to_text(member);
