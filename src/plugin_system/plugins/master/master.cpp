@@ -25,8 +25,6 @@
 
 namespace master {
 
-namespace {
-
 // An extension gives a stack a second way to the daemon.
 struct ExtensionKind {
     int type;
@@ -34,6 +32,8 @@ struct ExtensionKind {
     Version firmware; // of the Master, from which on it can have one
     bool (QuorbMaster::*is_present)() const;
 };
+
+namespace {
 
 // In the order of their pages.
 const ExtensionKind EXTENSION_KINDS[] = {

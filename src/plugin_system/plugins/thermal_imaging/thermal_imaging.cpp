@@ -20,8 +20,6 @@
 
 namespace thermal_imaging {
 
-namespace {
-
 // Images a second, over the last ten.
 class FrameRate {
 public:
@@ -94,8 +92,6 @@ private:
     std::vector<QLabel *> spotmeter_, camera_, warnings_;
     QLabel *pixel_count_, *ffc_;
 };
-
-} // namespace
 
 class ThermalImaging final : public DeviceTab<QuorbletThermalImaging> {
 public:
