@@ -90,7 +90,7 @@ TEST(Sounds, ThatCannotBeSentLockNothing) {
     }
 }
 
-TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheNextStart) {
+TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheConnectionIsBack) {
     for (const std::string kind : {"piezo_buzzer", "piezo_speaker"}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -98,6 +98,9 @@ TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheNextStart) {
         PluginBase *tab = bench.open("abc");
         make_change(tab, {SENDERS[0], nullptr});
         bench.finish_calls();
+        tab->stop_plugin();
+        tab->start_plugin();
+        EXPECT_FALSE(locked_buttons(tab).isEmpty()) << "the sound goes on while another tab is shown";
         device.cancel("beep");
         tab->pause_plugin();
         EXPECT_FALSE(locked_buttons(tab).isEmpty());

@@ -14,7 +14,7 @@ SoundPanel::SoundPanel(PluginBase &tab)
     add_row(fields);
     unlock();
     // The device may have told its end while the connection was lost.
-    connect(&tab, &PluginBase::started, this, &SoundPanel::unlock);
+    connect(&tab, &PluginBase::resumed, this, &SoundPanel::unlock);
 }
 
 QPushButton *SoundPanel::make_player(const QString &text, std::function<void()> on_click) {
