@@ -15,6 +15,7 @@
 #include "core/resources.h"
 #include "flashing/version_lists.h"
 #include "oxa/board/file_changes.h"
+#include "widgets/readable_color.h"
 
 namespace oxa {
 
@@ -35,7 +36,7 @@ const QString LIST_HEAD = "<b>The following updates are available:</b>";
 const QString LIST_TAIL =
     "<b>Notice:</b> The update might take <b>up to 2 hours</b>.\nDuring the process it might look like being stuck on "
     "the Ruby bindings update. This is expected, please be patient!";
-const QString REFUSED = "<br/><font color=\"red\">Will not be installed: Quorb Viewer 2.4 requires at least OXA Quorb "
+const QString REFUSED = "<br/><font color=\"%1\">Will not be installed: Quorb Viewer 2.4 requires at least OXA Quorb "
                         "Image 1.14</font>";
 
 using ShowProgress = std::function<void(int percent, const QString &text)>;
@@ -286,7 +287,7 @@ void OXAUpdateQuenloSoftwareDialog::show_updates(const std::vector<Software> &so
         const QString text =
             QString("%1 [%2 --> %3]").arg(update.display_name, update.installed, update.latest).toHtmlEscaped();
         items += "<li style=\"margin-bottom: 5px\">" + text +
-                 (update.name == VIEWER && refuses_viewer ? REFUSED : QString()) + "</li>";
+                 (update.name == VIEWER && refuses_viewer ? REFUSED.arg(readable_name("red")) : QString()) + "</li>";
     }
     if (refuses_viewer)
         std::erase_if(updates_, [](const Software &update) { return update.name == VIEWER; });

@@ -21,6 +21,7 @@
 #include "data_logger/windows/sample_view.h"
 #include "plugin_system/messages.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
 using nlohmann::json;
@@ -210,5 +211,5 @@ void SetupDialog::save_config() {
 void SetupDialog::highlight_events(bool highlight) {
     tab_widget_->setTabIcon(DEBUG, highlight ? QIcon(load_pixmap("warning-icon-16.png")) : QIcon());
     // An invalid colour stands for the palette's.
-    tab_widget_->tabBar()->setTabTextColor(DEBUG, highlight ? QColor(255, 0, 0) : QColor());
+    tab_widget_->tabBar()->setTabTextColor(DEBUG, highlight ? readable_color(Qt::red, palette()) : QColor());
 }

@@ -8,6 +8,7 @@
 #include "flashing/firmware_archive.h"
 #include "plugin_system/device_tab.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 
 namespace {
 
@@ -34,7 +35,7 @@ ExtensionPage::ExtensionPage(FlashTasks &tasks)
                                    .browse = "Open Extension Firmware",
                                    .filter = "Firmwares(*.zbin);;All Files(*)",
                                    .missing = "Specified custom firmware file is missing or not a regular file!"});
-    usb_hint_->setStyleSheet("color: red");
+    usb_hint_->setStyleSheet("color: " + readable_name("red"));
     usb_hint_->setWordWrap(true);
     usb_hint_->hide();
     auto *hint_and_flash = new QVBoxLayout;

@@ -10,6 +10,7 @@
 
 #include "flashing/firmware_download.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 
 QByteArray FirmwareChoice::obtain(FlashTask &task, const FirmwareSource &source, const TaskFailure &unreadable) const {
     if (!is_custom()) {
@@ -35,7 +36,7 @@ FirmwareChooser::FirmwareChooser(QFormLayout *form, const Texts &texts)
     version_->setAccessibleName("Version");
     file_->set_label(texts.name + " File");
     file_->set_filter(texts.filter);
-    warning_->setStyleSheet("color: red");
+    warning_->setStyleSheet("color: " + readable_name("red"));
     warning_->setWordWrap(true);
 
     auto *firmware_and_version = new QHBoxLayout;

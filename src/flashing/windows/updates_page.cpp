@@ -13,6 +13,7 @@
 #include "flashing/windows/quorblet_update.h"
 #include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
 UpdatesPage::UpdatesPage(FlashTasks &tasks, UpdateSearch &search)
@@ -25,7 +26,7 @@ UpdatesPage::UpdatesPage(FlashTasks &tasks, UpdateSearch &search)
     const QString downloads = get_address("Downloads").toHtmlEscaped();
     download_hint_->setText(
         QString("Download the latest Quorb Daemon and Quorb Viewer from <a href=\"%1\">%1</a>").arg(downloads));
-    download_hint_->setStyleSheet("color: red");
+    download_hint_->setStyleSheet("color: " + readable_name("red"));
     download_hint_->setOpenExternalLinks(true);
     download_hint_->setWordWrap(true);
 

@@ -13,6 +13,7 @@
 #include "core/job.h"
 #include "plugin_system/messages.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 #include "widgets/secret_row.h"
 
 namespace oxa {
@@ -71,7 +72,7 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
     QSizePolicy policy = label_unsaved_->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // or the form would move
     label_unsaved_->setSizePolicy(policy);
-    label_unsaved_->setStyleSheet("color: red");
+    label_unsaved_->setStyleSheet("color: " + readable_name("red"));
 
     auto *web = new QFormLayout;
     const QString path = image_is_at_least(1, 10) ? "/nagios" : "/nagios3";

@@ -15,6 +15,7 @@
 #include "plugin_system/parts/bus_fields.h"
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 
 namespace oxa {
 
@@ -56,7 +57,7 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
 QLabel *add_warning(QWidget *form, const QString &name, const QString &text) {
     auto *warning = new QLabel(text);
     warning->setObjectName(name);
-    warning->setStyleSheet("color: red");
+    warning->setStyleSheet("color: " + readable_name("red"));
     warning->setWordWrap(true);
     form_layout(form)->addRow("", warning);
     return warning;
