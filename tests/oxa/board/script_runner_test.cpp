@@ -208,8 +208,9 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
                 });
                 const ScriptRunner scripts(client.session);
                 const std::string error = failure_of([&] { scripts.run(NAME); });
-                if (function == "spawn_process" || function == "get_process_state")
+                if (function == "spawn_process" || function == "get_process_state") {
                     EXPECT_EQ(error, "") << "the script runs on";
+                }
                 client.connection.set_timeout(5);
                 while (reconnects == 0) // the loss may come after the end
                     std::this_thread::sleep_for(1ms);
