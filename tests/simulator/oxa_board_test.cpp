@@ -358,6 +358,7 @@ struct OXAProgramTest : OXABoardTest {
                               [this](uint16_t) { scheduler_changes.put(true); });
         oxa.register_callback(QuorbOXA::CALLBACK_PROGRAM_PROCESS_SPAWNED, [this](uint16_t) { starts.put(true); });
     }
+    ~OXAProgramTest() override { oxa.clear_callbacks(); } // before what they fill goes
 
     void set_command(const std::string &executable) const {
         EXPECT_EQ(oxa.set_program_command(program, string(executable), list({"loud"}), list({}), string(".")), 0);
