@@ -198,11 +198,11 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
     for (const auto &[function, count] : requests)
         for (int number = 1; number <= count; number++)
             tries.push_back(std::async(std::launch::async, [function = function, number] {
+                std::atomic<int> reconnects = 0;
                 BoardClient client;
                 client.connection.set_timeout(0.5);
                 client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
                 client.board.fail(function, {.disconnect = true}, number);
-                std::atomic<int> reconnects = 0;
                 client.connection.register_callback(IPConnection::CALLBACK_CONNECTED, [&](int reason) {
                     reconnects += reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
                 });
