@@ -96,6 +96,10 @@ TEST(GpsReceivers, KeepTheirPositionUntilTheyAreRestarted) {
             make_change(tab, SHOW_POSITION);
             return browser.take_path();
         };
+        const auto wait_for_next = [&](const char *function) {
+            const size_t asked = receiver.requests(function).size();
+            EXPECT_TRUE(bench.wait_for([&] { return receiver.requests(function).size() > asked; }));
+        };
         expect_shown(tab, {"7"});
         EXPECT_EQ(latitude->text(), "Unknown");
         EXPECT_EQ(map_path(), "/moon/");
@@ -114,8 +118,7 @@ TEST(GpsReceivers, KeepTheirPositionUntilTheyAreRestarted) {
             receiver.set("get_status", {{"satellites_view", 8}});
         });
         receiver.misbehave({.delay = 100ms}, "get_date_time");
-        const size_t asked = receiver.requests("get_date_time").size();
-        EXPECT_TRUE(bench.wait_for([&] { return receiver.requests("get_date_time").size() > asked; }));
+        wait_for_next("get_date_time");
         make_change(tab, restart("warm_start", 1));
         EXPECT_EQ(latitude->text(), "Unknown");
         expect_shown(tab, {kind == "gps" ? "No Fix" : "No", "8"});
@@ -123,6 +126,7 @@ TEST(GpsReceivers, KeepTheirPositionUntilTheyAreRestarted) {
         EXPECT_EQ(map_path(), "/moon/");
 
         receiver.set("get_coordinates", {{"ns", "?"}});
+        wait_for_next("get_coordinates"); // or the fix would come with what was read before it
         set_fix(receiver, true);
         expect_shown(tab, {"8° 00’ 00.000’’", "W"});
         EXPECT_EQ(latitude->text(), "Unknown");

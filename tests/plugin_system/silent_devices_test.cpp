@@ -25,8 +25,8 @@ TEST(SilentDevices, ThirtyOfThemHoldUpNobodyElse) {
     bench.ipcon.set_timeout(3600);
     for (const std::string &uid : uids) {
         SimulatedDevice &device = bench.simulator.device(uid);
-        device.misbehave({.silent = true});
         const size_t answered = device.requests().size();
+        device.misbehave({.silent = true});
         EXPECT_TRUE(bench.wait_for([&] { return device.requests().size() > answered; })) << uid;
     }
 
