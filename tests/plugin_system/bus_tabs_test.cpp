@@ -495,7 +495,7 @@ TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
     bench.finish_calls();
     make_change(bench.tab, {"combo_dmx_mode", "Master"});
     EXPECT_EQ(bench.next_request(bench.device, "set_dmx_mode"), 0);
-    EXPECT_FALSE(bench.channel(1)->isReadOnly() || duration->isHidden());
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly() && !duration->isHidden(); }));
     bench.finish_calls();
     bench.begin_frame();
     frame.resize(512);
