@@ -29,8 +29,8 @@ void async_queue(QPointer<QObject> context, BlockingCall call, AsyncOptions opti
 
 // GUI thread only. function runs on the queue's thread and may not touch a widget; unless it is known to be a
 // read, it runs even if context dies meanwhile. The callbacks run in the GUI thread, and only while context lives.
-// Each may leave out its argument.
-template <class F, class R = Ignore, class E = Ignore>
+// Each may leave out its argument. A failure that is to have no consequence takes Ignore{}.
+template <class F, class R = Ignore, class E = ReportFailure>
 void async_call(QObject *context, F function, R on_result = {}, E on_error = {}, AsyncOptions options = {}) {
     async_queue(context, BlockingCall(std::move(function), std::move(on_result), std::move(on_error)), options);
 }

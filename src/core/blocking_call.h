@@ -5,11 +5,16 @@
 #include <type_traits>
 #include <utility>
 
-#include "core/failure.h"
+#include "core/exception_reporter.h"
 
 // A callback for results that nobody needs.
 struct Ignore {
     template <class... Arguments> void operator()(const Arguments &...) const {}
+};
+
+// Takes the failures that nobody expects, so that none is forgotten by accident.
+struct ReportFailure {
+    void operator()(const Failure &failure) const { ExceptionReporter::report(failure); }
 };
 
 // Calls f with the arguments, or without them if it takes none.

@@ -11,7 +11,6 @@
 
 #include "core/blocking_call.h"
 #include "core/deliver.h"
-#include "core/exception_reporter.h"
 
 // Long work beside the window, such as a download or flashing, on a thread of its own:
 //
@@ -27,10 +26,6 @@
 //         [this] { label_->setText("Done"); }, [this](const Failure &failure) { label_->setText(failure.text()); });
 //     ...
 //     job_.request_stop(); // nothing of the job reaches the window any more
-
-struct ReportFailure {
-    void operator()(const Failure &failure) const { ExceptionReporter::report(failure); }
-};
 
 std::stop_source start_job(QPointer<QObject> context, BlockingCall call);
 

@@ -123,7 +123,8 @@ void AdvancedWindow::read_calibration() {
                 return;
             label_offset_->setText(QString::number(calibration.offset));
             label_gain_->setText(QString::number(calibration.gain));
-        });
+        },
+        Ignore{});
 }
 
 void AdvancedWindow::calibrate() {
