@@ -1,12 +1,25 @@
 #include "simulator/behaviour.h"
 
+#include <algorithm>
 #include <map>
+#include <stdexcept>
 
 namespace {
 
 auto &behaviours() {
     static std::multimap<std::string, void (*)(SimulatedDevice &), std::less<>> all;
     return all;
+}
+
+// A stand-in with a misspelled kind would never be asked, and its device would answer 0 for ever.
+bool check_kinds() {
+    for (const auto &[kind, equip] : behaviours()) {
+        if (!kind.empty() &&
+            std::ranges::find(device_classes(), kind, &DeviceClass::url_part) == device_classes().end())
+            throw std::logic_error("simulator/devices/ has a stand-in for \"" + kind +
+                                   "\", which is no url_part of a kind");
+    }
+    return true;
 }
 
 } // namespace
@@ -16,6 +29,7 @@ Behaviour::Behaviour(std::string_view kind, void (*equip)(SimulatedDevice &)) {
 }
 
 void Behaviour::equip(SimulatedDevice &device) {
+    [[maybe_unused]] static const bool checked = check_kinds();
     for (std::string_view kind : {std::string_view(), device.device_class().url_part}) {
         auto [begin, end] = behaviours().equal_range(kind);
         for (auto behaviour = begin; behaviour != end; ++behaviour)

@@ -96,9 +96,10 @@ protected:
 };
 
 TEST_F(DeviceSpecsTest, ReadsEveryValueWithItsCall) {
-    EXPECT_EQ(device_specs().size(), catalogue().size());
+    for (const auto &[name, kind] : device_specs())
+        EXPECT_TRUE(catalogue().contains(name)) << name << " is missing in catalogue.json";
     for (const auto &[name, expected] : catalogue().items()) {
-        ASSERT_TRUE(device_specs().contains(name)) << name;
+        ASSERT_TRUE(device_specs().contains(name)) << "No device_specs_*.cpp has a row for " << name;
         const KindSpec &kind = device_specs().at(name);
         SimulatedDevice &simulated = plug(kind);
         auto device = kind.create("abc", connection);

@@ -84,7 +84,7 @@ TEST(SimulatorProgram, TellsWhichKindsThereAre) {
         program.setProcessChannelMode(QProcess::MergedChannels);
         program.start(QUORBD_SIMULATOR, {argument});
         ASSERT_TRUE(program.waitForFinished());
-        const QByteArray output = program.readAll();
+        const QByteArray output = program.readAll().simplified(); // the list of kinds wraps anywhere
         for (const char *kind : {" accelerometer ", " temperature_v2 "})
             EXPECT_TRUE(output.contains(kind)) << output.toStdString();
     }

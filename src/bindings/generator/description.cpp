@@ -60,7 +60,16 @@ static std::vector<Field> parse_form(const std::string &form) {
     return fields;
 }
 
+// A key that nobody reads is a misspelled one.
+static void check_keys(const Json &json, std::initializer_list<std::string_view> keys) {
+    for (const auto &[key, value] : json.items()) {
+        if (std::find(keys.begin(), keys.end(), key) == keys.end())
+            throw std::runtime_error("Unknown key \"" + key + "\" in " + json.value("name", "the description"));
+    }
+}
+
 static Function read_function(const Json &json) {
+    check_keys(json, {"id", "name", "request", "response", "response_expected"});
     Function function{
         json.at("id"), json.at("name"), json.value("request", ""), json.value("response", ""), {}, {}, {}};
     if (!function.response.empty())
@@ -109,7 +118,11 @@ static std::vector<Field> assembled_values(const std::vector<Field> &chunk, cons
 }
 
 Description read_description(const std::string &path) try {
+    static constexpr std::string_view KINDS[] = {"read",  "fixed read",   "single read",
+                                                 "write", "single write", "write with written count"};
     const Json json = Json::parse(std::ifstream(path));
+    check_keys(json, {"class", "identifier", "display_name", "description", "url_part", "api_version", "family",
+                      "functions", "callbacks", "high_level_functions", "high_level_callbacks", "constants"});
     Description description;
     description.file_name = std::filesystem::path(path).filename();
     description.class_name = json.at("class");
@@ -126,17 +139,22 @@ Description read_description(const std::string &path) try {
     for (const Json &function : json.at("functions"))
         description.functions.push_back(read_function(function));
     for (const Json &callback : json.value("callbacks", Json::array())) {
+        check_keys(callback, {"id", "name", "second_name", "payload"});
         std::string payload = callback.at("payload");
         description.callbacks.push_back(
             {callback.at("id"), callback.at("name"), callback.value("second_name", ""), payload, parse_form(payload)});
     }
     for (const Json &function : json.value("high_level_functions", Json::array())) {
-        std::string name = function.at("name");
-        description.high_level_functions.push_back({name, function.at("kind"), function.value("stream", ""),
+        check_keys(function, {"name", "kind", "stream", "length"});
+        std::string name = function.at("name"), kind = function.at("kind");
+        if (std::find(std::begin(KINDS), std::end(KINDS), kind) == std::end(KINDS))
+            throw std::runtime_error("Unknown kind \"" + kind + "\" in " + name);
+        description.high_level_functions.push_back({name, kind, function.value("stream", ""),
                                                     function.value("length", 0),
                                                     find_named(description.functions, name + "_low_level")});
     }
     for (const Json &callback : json.value("high_level_callbacks", Json::array())) {
+        check_keys(callback, {"name", "roles", "length"});
         std::string name = callback.at("name"), roles = callback.at("roles");
         const CallbackFunction &low_level = find_named(description.callbacks, name + "_LOW_LEVEL");
         description.high_level_callbacks.push_back(
