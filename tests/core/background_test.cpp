@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <future>
 #include <latch>
 #include <memory>
 #include <semaphore>
@@ -12,11 +13,13 @@
 #include "core/async_call.h"
 #include "core/callback_emulator.h"
 #include "core/deliver.h"
+#include "core/exception_reporter.h"
 #include "simulator/simulator.h"
 #include "support/soon.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -65,6 +68,18 @@ TEST_F(BackgroundCalls, CallbacksRunInTheGuiThreadInTheOrderOfTheCalls) {
     async_call(&context, fail);
     finish();
     EXPECT_THAT(events, ElementsAre("6", "no answer", "without argument"));
+}
+
+TEST_F(BackgroundCalls, AFailureThatNobodyHandlesIsReported) {
+    std::promise<std::string> shown;
+    const ExceptionReporter reporter([&](const QByteArray &report, const std::stop_token &) {
+        shown.set_value(report.toStdString());
+        return 0;
+    });
+    async_call(&context, fail, Ignore{}, Ignore{});
+    async_call(&context, fail);
+    finish();
+    EXPECT_THAT(shown.get_future().get(), HasSubstr("no answer")); // a second report would throw
 }
 
 TEST_F(BackgroundCalls, ARetriedCallFailsOnlyTheSecondTime) {
