@@ -1,43 +1,62 @@
 #include "flashing/esptool.h"
 
+#include <csignal>
+#include <stdexcept>
+
+#ifdef Q_OS_UNIX
+#include <unistd.h>
+#endif
+
 #include <QDeadlineTimer>
 #include <QProcess>
 #include <QStandardPaths>
-#include <QTemporaryFile>
+#include <QTemporaryDir>
 #include <QTextCodec>
 
-#include "core/job.h"
-
-static const QString IMAGE = "[firmware]";
+#include "core/file_writing.h"
 
 // Erasing a large chip takes so long, and prints nothing meanwhile.
 constexpr std::chrono::minutes LONGEST_SILENCE{3};
 
-static QString find_esptool() {
+// The boot loader leaves the first 4 KiB of the flash free, which has 16 MiB.
+constexpr int FIRMWARE_ADDRESS = 0x1000, LARGEST_FIRMWARE = (16 << 20) - FIRMWARE_ADDRESS;
+
+namespace {
+
+// The flasher has failed. What it printed before that tells more.
+class ESPToolError : public std::runtime_error {
+public:
+    ESPToolError(const QString &kind, const QString &text) : std::runtime_error(text.toStdString()), kind(kind) {}
+    const QString kind;
+};
+
+QString find_esptool() {
     for (const char *name : {"esptool", "esptool.py"}) {
         if (const QString path = QStandardPaths::findExecutable(name); !path.isEmpty())
             return path;
     }
-    // Later versions say in other words that they have erased a chip.
-    throw ESPToolError("Not installed", "The program \"esptool\" is missing. To install it, run: "
-                                        "pip install \"esptool<5\"");
+    throw ESPToolError("Not installed", "The program \"esptool\" is missing. To install it, run: pip install esptool");
 }
 
-void run_esptool(const QStringList &arguments, const QByteArray &firmware, const PrintHook &print) {
-    QTemporaryFile image; // only its owner can read it
-    QStringList real_arguments = arguments;
-    if (arguments.contains(IMAGE)) {
-        if (!image.open() || image.write(firmware) != firmware.size() || !image.flush())
-            throw ESPToolError("Temporary file", image.errorString());
-        real_arguments.replaceInStrings(IMAGE, image.fileName());
+// What ends this program must not end the flasher, or the board would be left without a firmware: neither Ctrl+C in the
+// terminal, nor a log-out, which asks every process.
+class DetachedProcess final : public QProcess {
+#ifdef Q_OS_UNIX
+    void setupChildProcess() override {
+        setsid();
+        for (const int signal : {SIGINT, SIGTERM, SIGHUP})
+            std::signal(signal, SIG_IGN);
     }
+#endif
+};
 
-    QProcess process;
+void run_esptool(const QStringList &arguments, const PrintHook &print) {
+    DetachedProcess process;
     process.setProcessChannelMode(QProcess::MergedChannels);
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("PYTHONUNBUFFERED", "1"); // or its lines would come late, and all together
     process.setProcessEnvironment(environment);
-    process.start(find_esptool(), real_arguments, QIODevice::ReadOnly);
+    process.start(find_esptool(), arguments, QIODevice::ReadOnly);
     if (!process.waitForStarted())
         throw ESPToolError("Not started", process.errorString());
 
@@ -48,11 +67,10 @@ void run_esptool(const QStringList &arguments, const QByteArray &firmware, const
             print(decoder.toUnicode(output));
             hangs = QDeadlineTimer(LONGEST_SILENCE);
         }
-        // The end of the program waits, or the board would be left without a firmware.
-        if (job_token().stop_requested() && hangs.hasExpired()) {
+        if (hangs.hasExpired()) {
             process.kill();
             process.waitForFinished();
-            check_job();
+            throw ESPToolError("Time-out", "The program \"esptool\" has stopped working");
         }
     }
     if (const QByteArray output = process.readAll(); !output.isEmpty())
@@ -63,8 +81,9 @@ void run_esptool(const QStringList &arguments, const QByteArray &firmware, const
         throw ESPToolError(QString("Exit code %1").arg(process.exitCode()), "The program \"esptool\" has failed");
 }
 
-void flash_esp32(const ESPTool &tool, const QString &port, const QByteArray &firmware, const QString &name,
-                 const PrintHook &log) {
+} // namespace
+
+void flash_esp32(const QString &port, const QByteArray &firmware, const QString &name, const PrintHook &log) {
     QString output;
     const PrintHook print = [&](const QString &text) {
         output += text;
@@ -73,18 +92,27 @@ void flash_esp32(const ESPTool &tool, const QString &port, const QByteArray &fir
     try {
         if (firmware.isEmpty())
             throw ESPToolError("Firmware", "The file is empty");
+        if (firmware.size() > LARGEST_FIRMWARE)
+            throw ESPToolError("Firmware", "The file is larger than the flash memory");
+        const QTemporaryDir folder; // only its owner can read it
+        const QString image = folder.filePath("firmware.bin");
+        if (const auto error = replace_file(image, firmware))
+            throw ESPToolError("Temporary file", *error);
 
         log("===== Erasing flash =====\n\n");
-        tool({"--port", port, "erase_flash"}, {}, print);
-        if (!output.contains("Chip erase completed successfully"))
+        run_esptool({"--port", port, "erase_flash"}, print);
+        // Version 5 has other words for it.
+        if (!output.contains("Chip erase completed successfully") &&
+            !output.contains("Flash memory erased successfully"))
             return log("\nERROR: Could not erase flash\n\n===== Failure =====");
         log("\nSuccessfully erased flash\n");
 
         output.clear();
         log("\n===== Flashing firmware =====\n\n");
-        tool({"--port", port, "--baud", "921600", "--before", "default_reset", "--after", "hard_reset", "write_flash",
-              "--flash_mode", "dio", "--flash_freq", "40m", "--flash_size", "16MB", "0x1000", IMAGE},
-             firmware, print);
+        run_esptool({"--port", port, "--baud", "921600", "--before", "default_reset", "--after", "hard_reset",
+                     "write_flash", "--flash_mode", "dio", "--flash_freq", "40m", "--flash_size", "16MB",
+                     QString("0x%1").arg(FIRMWARE_ADDRESS, 0, 16), image},
+                    print);
         if (!output.contains("Hash of data verified."))
             return log("\nERROR: Could not flash " + name + "\n\n===== Failure =====\n");
         log("\nSuccessfully flashed " + name + "\n");

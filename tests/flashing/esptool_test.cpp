@@ -9,11 +9,13 @@
 #include "core/job.h"
 #include "flashing/windows/quorb_update.h"
 #include "support/soon.h"
+#include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
 
 namespace {
 
-const QString ERASED = "echo Chip erase completed successfully in 3.0s", VERIFIED = "echo Hash of data verified.";
+const QString ERASED = "echo Flash memory erased successfully in 2.7 seconds.",
+              VERIFIED = "echo Hash of data verified.";
 
 // The flasher in the search path is a script that notes its arguments and the image, and then does what a test says.
 class EspTool : public testing::Test {
@@ -25,7 +27,7 @@ protected:
         write("esptool",
               QString("#!/bin/sh\ncd %1\necho \"$@\" >> arguments\n"
                       "case \"$*\" in\n*erase_flash) %2;;\n"
-                      "*) for image; do :; done; cp \"$image\" image; stat -c %a \"$image\" > mode\n%3;;\nesac\n")
+                      "*) for image; do :; done; cp \"$image\" image; stat -c %a \"${image%/*}\" > mode\n%3;;\nesac\n")
                   .arg(folder_.path(), on_erase, on_write)
                   .toUtf8());
         QFile::setPermissions(folder_.filePath("esptool"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -35,8 +37,7 @@ protected:
 
     QString flash(const QByteArray &firmware = "firmware") {
         QString log;
-        flash_esp32(run_esptool, "/dev/ttyUSB0", firmware, "ESP32 Quorb firmware 2.0.1",
-                    [&](const QString &text) { log += text; });
+        flash_esp32("/dev/ttyUSB0", firmware, "ESP32 Quorb firmware 2.0.1", [&](const QString &text) { log += text; });
         return log;
     }
 
@@ -63,7 +64,7 @@ TEST_F(EspTool, ErasesTheChipAndWritesTheImage) {
     install(ERASED, "echo; printf Writing; printf ' at 0x1000...'; echo; " + VERIFIED + "; echo Done >&2");
     const QByteArray firmware("\0\r\n\xff#T", 6);
     EXPECT_EQ(flash(firmware), "===== Erasing flash =====\n\n"
-                               "Chip erase completed successfully in 3.0s\n"
+                               "Flash memory erased successfully in 2.7 seconds.\n"
                                "\nSuccessfully erased flash\n"
                                "\n===== Flashing firmware =====\n\n"
                                "\nWriting at 0x1000...\nHash of data verified.\nDone\n"
@@ -72,13 +73,18 @@ TEST_F(EspTool, ErasesTheChipAndWritesTheImage) {
                                "\nIMPORTANT: Please wait up to 60 seconds until the blue Status LED is blinking before "
                                "disconnecting the USB cable");
     EXPECT_EQ(read("image"), firmware);
-    EXPECT_EQ(read("mode"), "600\n");
+    EXPECT_EQ(read("mode"), "700\n"); // of its folder
     const QStringList calls = QString::fromUtf8(read("arguments")).split('\n');
     EXPECT_EQ(calls[0], "--port /dev/ttyUSB0 erase_flash");
     EXPECT_EQ(calls[1].section(' ', 0, -2),
               "--port /dev/ttyUSB0 --baud 921600 --before default_reset --after hard_reset "
               "write_flash --flash_mode dio --flash_freq 40m --flash_size 16MB 0x1000");
     EXPECT_FALSE(QFile::exists(calls[1].section(' ', -1)));
+}
+
+TEST_F(EspTool, KnowsTheWordsOfOlderVersions) {
+    install("echo Chip erase completed successfully in 3.0s", VERIFIED);
+    EXPECT_TRUE(flash().contains("===== Success ====="));
 }
 
 TEST_F(EspTool, BelievesOnlyWhatTheFlasherConfirms) {
@@ -99,8 +105,26 @@ TEST_F(EspTool, BelievesOnlyWhatTheFlasherConfirms) {
         EXPECT_TRUE(log.endsWith(end)) << log.toStdString();
         EXPECT_EQ(read("arguments").count('\n'), calls += count);
     }
-    EXPECT_TRUE(flash("").endsWith("\nERROR: [Firmware] The file is empty\n\n===== Failure ====="));
-    EXPECT_EQ(read("arguments").count('\n'), calls);
+}
+
+TEST_F(EspTool, ErasesNothingThatItCannotWriteAgain) {
+    install(ERASED, VERIFIED);
+    EXPECT_EQ(flash(""), "\nERROR: [Firmware] The file is empty\n\n===== Failure =====");
+    EXPECT_EQ(flash(QByteArray((16 << 20) - 0x1000 + 1, 'x')),
+              "\nERROR: [Firmware] The file is larger than the flash memory\n\n===== Failure =====");
+    {
+        const FileSizeLimit full_disk(1000);
+        EXPECT_EQ(flash(QByteArray(2000, 'x')), "\nERROR: [Temporary file] File too large\n\n===== Failure =====");
+    }
+    EXPECT_FALSE(QFile::exists(path("arguments")));
+}
+
+// Ctrl+C in a terminal and a log-out reach the flasher, too.
+TEST_F(EspTool, GoesOnWhenEveryProcessIsAskedToEnd) {
+    const QString ask = "for signal in INT TERM HUP; do kill -$signal $$; done; ";
+    install(ask + ERASED, "echo $$ > process; cut -d ' ' -f 6 /proc/$$/stat > session; " + ask + VERIFIED);
+    EXPECT_TRUE(flash().contains("===== Success ====="));
+    EXPECT_EQ(read("session"), read("process"));
 }
 
 TEST_F(EspTool, TellsHowToInstallIt) {

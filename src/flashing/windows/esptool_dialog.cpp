@@ -23,13 +23,13 @@ ESPToolDialog::ESPToolDialog(QWidget *parent)
     layout->addWidget(button_close_, 0, Qt::AlignRight);
 }
 
-void ESPToolDialog::flash(const QString &port, const QByteArray &firmware, const QString &name, const ESPTool &tool) {
+void ESPToolDialog::flash(const QString &port, const QByteArray &firmware, const QString &name) {
     show();
     const auto end = [this] { button_close_->setEnabled(true); };
     run_job(
         this,
         [=, log = in_gui_thread(this, [this](const QString &text) { append(text); })] {
-            flash_esp32(tool, port, firmware, name, log);
+            flash_esp32(port, firmware, name, log);
         },
         end,
         [end](const Failure &failure) {

@@ -13,7 +13,7 @@ class ESPToolDialog final : public QDialog {
 public:
     explicit ESPToolDialog(QWidget *parent);
 
-    void flash(const QString &port, const QByteArray &firmware, const QString &name, const ESPTool &tool = run_esptool);
+    void flash(const QString &port, const QByteArray &firmware, const QString &name);
     void reject() override;
 
 private:
