@@ -51,6 +51,16 @@ struct TimeLimits {
     std::optional<std::chrono::milliseconds> whole;
 };
 
+// In place of a file: from a network that wants a login first, or from a server that has moved its files. A device
+// would take it for its firmware.
+static bool is_web_page(const QNetworkReply &reply, QByteArray start) {
+    if (start.startsWith("\xEF\xBB\xBF"))
+        start.remove(0, 3);
+    start = start.trimmed().toLower();
+    return reply.header(QNetworkRequest::ContentTypeHeader).toString().startsWith("text/html", Qt::CaseInsensitive) ||
+           start.startsWith("<!") || start.startsWith("<?xml") || start.startsWith("<html");
+}
+
 // Gives each piece to take while it comes in. False if it was cancelled.
 static bool download(const QUrl &url, const TimeLimits &limits, const DownloadProgress &progress,
                      const std::function<void(const QByteArray &)> &take) {
@@ -80,6 +90,7 @@ static bool download(const QUrl &url, const TimeLimits &limits, const DownloadPr
         QTimer::singleShot(*limits.whole, reply.get(), &QNetworkReply::abort);
     // Redirects and errors have bodies, too, which nobody wants.
     std::exception_ptr not_taken;
+    QByteArray start;
     const auto take_piece = [&] {
         if (not_taken || reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() / 100 != 2)
             return;
@@ -87,7 +98,11 @@ static bool download(const QUrl &url, const TimeLimits &limits, const DownloadPr
             const QByteArray encoding = reply->rawHeader("Content-Encoding");
             if (!encoding.isEmpty() && encoding.compare("identity", Qt::CaseInsensitive) != 0)
                 throw std::runtime_error("The server has changed the encoding of the file");
-            take(reply->readAll());
+            const QByteArray piece = reply->readAll();
+            start += piece.left(100 - start.size());
+            if (is_web_page(*reply, start))
+                throw std::runtime_error("The server sent a web page instead of the file");
+            take(piece);
         } catch (...) {
             not_taken = std::current_exception();
             reply->abort();
@@ -125,8 +140,9 @@ static QByteArray download_to_memory(const QUrl &url, const TimeLimits &limits, 
     return complete ? body : QByteArray();
 }
 
-QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress) {
-    return download_to_memory(url, {timeout, {}}, progress, 256 * MEBIBYTE); // no published file is nearly as long
+QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress,
+                   std::optional<std::chrono::milliseconds> limit) {
+    return download_to_memory(url, {timeout, limit}, progress, 256 * MEBIBYTE); // no published file is nearly as long
 }
 
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit) {

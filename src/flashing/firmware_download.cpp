@@ -10,6 +10,7 @@
 namespace {
 
 constexpr std::chrono::seconds TIMEOUT{10};
+constexpr std::chrono::minutes LONGEST_DOWNLOAD{10}; // of a firmware: not every update can be cancelled meanwhile
 const QString TITLE = "Updates / Flashing";
 
 // The two sorts of modules take different files. Whoever asks for the wrong one is told so.
@@ -19,7 +20,7 @@ void explain_missing_file(const QUrl &url) {
     QUrl other_kind = url;
     other_kind.setPath(is_archive ? path.chopped(5) + ".bin" : path.chopped(4) + ".zbin");
     try {
-        urlopen(other_kind, TIMEOUT);
+        urlopen(other_kind, TIMEOUT, {}, LONGEST_DOWNLOAD);
     } catch (const std::exception &) {
         return;
     }
@@ -83,12 +84,7 @@ template <class Get> auto download(FlashTask &task, const QUrl &url, const QStri
 QByteArray download_file(FlashTask &task, const QString &path, const QString &name) {
     const QUrl url(get_address("DownloadServer") + '/' + path);
     return download(task, url, name, [&](const DownloadProgress &progress) {
-        const QByteArray file = urlopen(url, TIMEOUT, progress);
-        // A device would take it for its firmware.
-        const QByteArray start = file.left(100).trimmed().toLower();
-        if (start.startsWith("<!doctype") || start.startsWith("<html"))
-            throw std::runtime_error("The server sent a web page instead of the file");
-        return file;
+        return urlopen(url, TIMEOUT, progress, LONGEST_DOWNLOAD);
     });
 }
 

@@ -127,10 +127,23 @@ TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
     }
 }
 
+// Devices would be flashed with it.
+TEST(Download, RefusesAWebPageInPlaceOfTheFile) {
+    for (const QByteArray page :
+         {"Content-Type: Text/HTML; charset=utf-8\r\n\r\nLog in", "\r\n\xEF\xBB\xBF\n<!DOCTYPE html>",
+          "\r\n<!-- moved --><html>", "\r\n<?xml version='1.0'?>", "\r\n<HTML>"}) {
+        const Server server("HTTP/1.1 200 OK\r\nConnection: close\r\n" + page);
+        const auto failure = download(server.url("localhost")).failure_as<std::runtime_error>();
+        ASSERT_TRUE(failure) << page.constData();
+        EXPECT_STREQ(failure->what(), "The server sent a web page instead of the file");
+    }
+}
+
 TEST(Download, ASmallFileIsNeitherLongNorSlow) {
     Server slow("HTTP/1.1 200 OK\r\nContent-Length: 300\r\n\r\nquorbs:"); // needs 44 seconds
     slow.is_slow = true;
     EXPECT_TRUE(run([&] { return download_small_file(slow.url("localhost"), 1s); }).failure);
+    EXPECT_TRUE(run([&] { return urlopen(slow.url("localhost"), 10s, {}, 1s); }).failure);
 
     const Server endless("HTTP/1.1 200 OK\r\n\r\n" + QByteArray(5'000'000, 'x'));
     const Outcome outcome = run([&] { return download_small_file(endless.url("localhost")); });
