@@ -131,6 +131,8 @@ void Esp8266::begin_writing(const Bytes &parameters) {
 }
 
 void Esp8266::write_block() {
+    if (fault_ == STOPS_WRITING)
+        return send_packet(to_bytes(written_));
     for (size_t i = 0; i < BLOCK; ++i)
         flash_[write_begin_ + written_++] &= unwritten_[i]; // only erasing sets bits
     unwritten_.erase(unwritten_.begin(), unwritten_.begin() + BLOCK);

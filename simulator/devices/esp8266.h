@@ -8,7 +8,7 @@
 // into its memory, and the flash memory. Any program that is started behaves like the flasher.
 class Esp8266 {
 public:
-    enum Fault { NONE, SILENT, WRONG_DIGEST, REFUSES_TO_WRITE };
+    enum Fault { NONE, SILENT, WRONG_DIGEST, REFUSES_TO_WRITE, STOPS_WRITING };
 
     static constexpr size_t FLASH_SIZE = 4 << 20, SECTOR = 4096;
 

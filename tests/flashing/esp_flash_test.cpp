@@ -127,6 +127,7 @@ TEST_F(WifiExtension, CanBeFlashedAgainAfterAFailure) {
     const std::pair<Esp8266::Fault, const char *> cases[] = {
         {Esp8266::SILENT, "Failed to connect to ESP8266"},
         {Esp8266::REFUSES_TO_WRITE, "Write failure, status: 1"},
+        {Esp8266::STOPS_WRITING, "The flasher has stopped writing"},
         {Esp8266::WRONG_DIGEST, "Digest mismatch: expected 20439F79E4E9DC95BE34B21029221F80, "
                                 "got 21439F79E4E9DC95BE34B21029221F80"},
     };

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int ESP_FLASH_BLOCK = 1024, MAX_IN_FLIGHT = 5 * ESP_FLASH_BLOCK;
+constexpr int MAX_REPETITIONS = 10; // of a count: each block that is written raises it
 
 QByteArray hexify(const QByteArray &packet) {
     return packet.toHex().toUpper();
@@ -34,13 +35,18 @@ void CesantaFlasher::flash_write(quint32 address, const QByteArray &data, const 
     rom_.write_packet(to_words({address, quint32(data.size()), 1}));
 
     qint64 written = 0;
+    int repetitions = 0;
     for (int sent = 0; written < data.size();) {
         const QByteArray packet = rom_.read_packet();
         if (packet.size() == 1)
             throw failed("Write failure, status: ", packet);
         if (packet.size() != 4)
             throw FatalError("Unexpected packet while writing: " + hexify(packet));
-        written = qFromLittleEndian<quint32>(packet.data());
+        const qint64 count = qFromLittleEndian<quint32>(packet.data());
+        repetitions = count > written ? 0 : repetitions + 1;
+        if (repetitions > MAX_REPETITIONS)
+            throw FatalError("The flasher has stopped writing");
+        written = count;
         progress(int(written / ESP_FLASH_BLOCK));
         for (; sent < data.size() && sent - written < MAX_IN_FLIGHT; sent += ESP_FLASH_BLOCK)
             rom_.port().write(data.mid(sent, ESP_FLASH_BLOCK));

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr char END = '\xC0', ESCAPE = '\xDB', ESCAPED_END = '\xDC', ESCAPED_ESCAPE = '\xDD';
+constexpr int LARGEST_PACKET = 1024; // those of the loader and the flasher have a few bytes
 
 } // namespace
 
@@ -39,6 +40,8 @@ QByteArray SlipReader::read_packet() {
             byte = escaped == ESCAPED_END ? END : ESCAPE;
         }
         packet.append(byte);
+        if (packet.size() > LARGEST_PACKET)
+            throw FatalError("Packet without an end");
     }
     return packet;
 }
