@@ -46,9 +46,10 @@ static void throw_error(const QNetworkReply &reply, bool encrypted) {
     throw std::runtime_error(text);
 }
 
-struct TimeLimits {
+struct Limits {
     std::chrono::milliseconds silence; // since the last byte
     std::optional<std::chrono::milliseconds> whole;
+    bool takes_web_page = false; // for texts: who reads them tells what is wrong
 };
 
 // In place of a file: from a network that wants a login first, or from a server that has moved its files. A device
@@ -62,7 +63,7 @@ static bool is_web_page(const QNetworkReply &reply, QByteArray start) {
 }
 
 // Gives each piece to take while it comes in. False if it was cancelled.
-static bool download(const QUrl &url, const TimeLimits &limits, const DownloadProgress &progress,
+static bool download(const QUrl &url, const Limits &limits, const DownloadProgress &progress,
                      const std::function<void(const QByteArray &)> &take) {
     QNetworkRequest request(url);
     request.setTransferTimeout(static_cast<int>(limits.silence.count()));
@@ -100,7 +101,7 @@ static bool download(const QUrl &url, const TimeLimits &limits, const DownloadPr
                 throw std::runtime_error("The server has changed the encoding of the file");
             const QByteArray piece = reply->readAll();
             start += piece.left(100 - start.size());
-            if (is_web_page(*reply, start))
+            if (!limits.takes_web_page && is_web_page(*reply, start))
                 throw std::runtime_error("The server sent a web page instead of the file");
             take(piece);
         } catch (...) {
@@ -129,7 +130,7 @@ static bool download(const QUrl &url, const TimeLimits &limits, const DownloadPr
     return true;
 }
 
-static QByteArray download_to_memory(const QUrl &url, const TimeLimits &limits, const DownloadProgress &progress,
+static QByteArray download_to_memory(const QUrl &url, const Limits &limits, const DownloadProgress &progress,
                                      int size_limit) {
     QByteArray body = "";
     const bool complete = download(url, limits, progress, [&](const QByteArray &piece) {
@@ -146,8 +147,8 @@ QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const Dow
 }
 
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit) {
-    return download_to_memory(url, {std::min<std::chrono::milliseconds>(limit, std::chrono::seconds(10)), limit}, {},
-                              4 * MEBIBYTE);
+    return download_to_memory(url, {std::min<std::chrono::milliseconds>(limit, std::chrono::seconds(10)), limit, true},
+                              {}, 4 * MEBIBYTE);
 }
 
 void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target) {

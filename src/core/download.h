@@ -27,12 +27,12 @@ using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 
 // Downloads a file and waits for it, so never call it in the GUI thread, but in a job, which can be stopped. Servers
 // are trusted by the system's authorities and by those in the resource file "CertChain.crt", which must be there. The
-// time-out counts from the last byte, the limit is for the whole transfer. A cancelled download gives a null array, and
-// a web page is none of the files that this program wants.
+// time-out counts from the last byte, the limit is for the whole transfer. A cancelled download gives a null array. A
+// web page in place of the file is a failure.
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {},
                    std::optional<std::chrono::milliseconds> limit = {});
 
-// The same for what has at most a few thousand lines, such as a list of versions. No server can keep it going.
+// A text of at most a few thousand lines, such as a list of versions. No server can keep it going.
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit = std::chrono::seconds(30));
 
 // The same for what is too large to be held in memory: it is written to the target while it comes in. Throws a
