@@ -101,7 +101,7 @@ std::shared_ptr<DeviceInfo> ExtensionPage::master() const {
 
 void ExtensionPage::update_ui_state() {
     const auto master = std::dynamic_pointer_cast<QuorbMasterInfo>(this->master());
-    const bool has_usb = master && master->connection_type == std::optional<int>(QuorbMaster::CONNECTION_TYPE_USB);
+    const bool has_usb = master && master->connection_type.get() == QuorbMaster::CONNECTION_TYPE_USB;
     extension_->setEnabled(has_extension());
     usb_hint_->setVisible(has_extension() && !has_usb);
     button_flash_->setEnabled(has_usb && firmware_->is_complete());
