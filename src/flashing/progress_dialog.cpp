@@ -9,6 +9,8 @@
 
 #include "widgets/controls.h"
 
+static const QString LONG_TITLE = "Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10";
+
 ProgressDialog::ProgressDialog(QWidget *window)
     : QDialog(window),
       label_(named(new QLabel, "Progress")),
@@ -28,13 +30,15 @@ ProgressDialog::ProgressDialog(QWidget *window)
 
     // At once as large as the usual texts need it: a window that grows while it opens may lose its place.
     label_->setText(" ");
-    setMinimumWidth(width_of("Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10"));
+    setMinimumWidth(width_of(LONG_TITLE));
     show();
 }
 
 void ProgressDialog::reset(const QString &title, int length) {
-    label_->setText(title);
-    setMinimumWidth(std::max(minimumWidth(), width_of(title))); // never less, or it would jump with each step
+    // A user's own file may have any name.
+    const int longest = 2 * fontMetrics().horizontalAdvance(LONG_TITLE);
+    label_->setText(fontMetrics().elidedText(title, Qt::ElideMiddle, longest));
+    setMinimumWidth(std::max(minimumWidth(), width_of(label_->text()))); // never less, or it would jump with each step
     bar_->setRange(0, length);
     bar_->setValue(0);
 }
