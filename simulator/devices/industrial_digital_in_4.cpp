@@ -1,8 +1,10 @@
+#include "simulator/devices/mask_counters.h"
 #include "simulator/devices/module_group.h"
 
 // Signals come and go at the inputs that the group serves.
 static const Behaviour industrial_digital_in_4("industrial_digital_in_4", [](SimulatedDevice &device) {
     equip_module_group(device);
+    equip_mask_counters(device, 16);
     device.live("get_value", [&] {
         int mask = 0;
         for (int channel = 0; channel < 16; ++channel) {

@@ -66,6 +66,9 @@ std::function<void()> equip_edge_counters(SimulatedDevice &device) {
         }
         *last = levels;
     };
+    device.on("set_edge_count_configuration", [&device](const json &request) {
+        device.store("get_edge_count", 0, json{request["channel"], false});
+    });
     device.on_change("get_value", count);
     return count;
 }
@@ -111,4 +114,9 @@ void equip_io_channels(SimulatedDevice &device, bool configuring_ends_monoflop) 
     });
     equip_level_callbacks(device, "input_value_callback_configuration", "INPUT_VALUE");
     equip_edge_counters(device);
+    device.answer("get_edge_count_configuration", [=, &device](int channel) {
+        if (is_output(channel))
+            throw Refusal{1};
+        return device.get("get_edge_count_configuration", channel);
+    });
 }

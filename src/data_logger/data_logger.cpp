@@ -10,6 +10,7 @@
 #include "data_logger/device_impl.h"
 #include "data_logger/event_logger.h"
 #include "data_logger/logger_timer.h"
+#include "data_logger/option_keeper.h"
 #include "data_logger/text.h"
 #include "data_logger/time_format.h"
 #include "data_logger/writer_job.h"
@@ -64,17 +65,18 @@ DataLogger::~DataLogger() {
 
 // Comes back when the connection is ready or lost; the next one comes here again.
 void DataLogger::handle_connected() {
-    bool ready;
+    bool is_authenticated;
     do {
-        ready = secret_ ? authenticate() : connection_state_ == NEW || has_answer();
-        if (ready) {
-            if (std::exchange(connection_state_, READY) == LOST)
-                EventLogger::info("Connection to " + address_ + " is back");
-            apply_options();
-        }
+        is_authenticated = !secret_ || authenticate();
+        if (secret_ ? is_authenticated : connection_state_ == NEW)
+            set_ready();
         if (std::exchange(is_first_connect_, false))
             first_connect_handled_.set_value(); // even if it isn't ready: the window waits
-    } while (!ready && is_worth_another_attempt());
+    } while (!is_authenticated && is_worth_another_attempt());
+
+    std::lock_guard lock(keepers_mutex_);
+    for (const auto &keeper : keepers_)
+        keeper->check();
 }
 
 // Waits a second, so that a peer that refuses at once isn't flooded.
@@ -91,6 +93,9 @@ void DataLogger::handle_disconnected(int reason) {
     if (reason == IPConnection::DISCONNECT_REASON_REQUEST || connection_state_ != READY)
         return;
     connection_state_ = LOST;
+    std::lock_guard lock(keepers_mutex_);
+    for (const auto &keeper : keepers_)
+        keeper->doubt();
     EventLogger::warning("Connection to " + address_ + " is lost, trying to reconnect");
 }
 
@@ -122,30 +127,26 @@ void DataLogger::handle_failed_authentication(bool is_refusal) {
     }
 }
 
-// Tunnels and containers accept connections for a daemon that isn't there.
-bool DataLogger::has_answer() {
-    std::lock_guard lock(devices_mutex_);
-    return devices_.empty() ||
-           std::ranges::any_of(devices_, [this](const auto &device) { return !stopping_ && device->is_there(); });
+void DataLogger::set_ready() {
+    if (connection_state_.exchange(READY) == LOST)
+        EventLogger::info("Connection to " + address_ + " is back");
 }
 
-void DataLogger::apply_options() {
-    std::lock_guard lock(devices_mutex_);
-    for (const auto &device : devices_) {
-        if (!stopping_)
-            device->apply_options();
-    }
+// Tunnels and containers accept connections for a daemon that isn't there, so that only an answer tells that it is
+// back.
+void DataLogger::handle_answer() {
+    if (connection_state_ == LOST && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
+        set_ready();
 }
 
-// A device that was just plugged in or restarted has lost its options. One that only answers somebody's enumeration has
-// them, and setting them again would set its counters to zero.
 void DataLogger::handle_announcement(uint32_t uid, int enumeration_type) {
-    std::lock_guard lock(devices_mutex_);
-    for (const auto &device : devices_) {
-        const bool is_new = enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED;
-        if (!stopping_ && device->device()->uid() == uid && (is_new || !device->has_options()))
-            device->apply_options();
-    }
+    std::lock_guard lock(keepers_mutex_);
+    auto keeper = std::ranges::find(keepers_, uid, [](const auto &keeper) { return keeper->device()->uid(); });
+    if (keeper == keepers_.end())
+        return;
+    if (enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED)
+        (*keeper)->doubt();
+    (*keeper)->check();
 }
 
 void DataLogger::run() {
@@ -159,7 +160,6 @@ void DataLogger::run() {
         if (csv_enabled)
             EventLogger::info("Logging data to CSV file: " + csv_file);
         create_devices();
-        apply_options();
 
         if (csv_enabled)
             jobs_.push_back(std::make_unique<WriterJob>(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>(csv_file)));
@@ -183,7 +183,7 @@ void DataLogger::run() {
 }
 
 void DataLogger::create_devices() {
-    std::lock_guard lock(devices_mutex_);
+    std::lock_guard lock(keepers_mutex_);
     for (const json &entry : config_.at("devices")) {
         auto name = entry.at("name").get<std::string>(), uid = entry.at("uid").get<std::string>();
         switch (check_uid(uid)) {
@@ -200,6 +200,8 @@ void DataLogger::create_devices() {
             create_device(entry, name, uid);
         }
     }
+    for (const auto &keeper : keepers_)
+        keeper->start();
 }
 
 void DataLogger::create_device(const json &entry, const std::string &name, const std::string &uid) {
@@ -208,19 +210,20 @@ void DataLogger::create_device(const json &entry, const std::string &name, const
             fill_in(R"("{0}" with UID "{1}" is read from host "default", not from "{2}")", {name, uid, host}));
 
     const KindSpec &kind = device_specs().at(name);
-    std::shared_ptr<const Device> device;
-    auto same =
-        std::ranges::find(devices_, base58decode(uid), [](const auto &other) { return other->device()->uid(); });
-    if (same == devices_.end()) {
-        device = kind.create(uid, connection_);
-    } else if (&(*same)->kind() == &kind) {
-        device = (*same)->device(); // a second object would put the first one out of action
-    } else {
+    auto keeper =
+        std::ranges::find(keepers_, base58decode(uid), [](const auto &other) { return other->device()->uid(); });
+    if (keeper == keepers_.end()) {
+        // A second object for the device would put the first one out of action.
+        keepers_.push_back(
+            std::make_unique<OptionKeeper>(kind, kind.create(uid, connection_), [this] { handle_answer(); }));
+        keeper = std::prev(keepers_.end());
+    } else if (&(*keeper)->kind() != &kind) {
         EventLogger::warning(
-            fill_in(R"(Ignoring "{0}" with UID "{1}", which is that of "{2}")", {name, uid, (*same)->kind().name}));
+            fill_in(R"(Ignoring "{0}" with UID "{1}", which is that of "{2}")", {name, uid, (*keeper)->kind().name}));
         return;
     }
-    devices_.push_back(std::make_unique<DeviceImpl>(entry, kind, device, *this));
+    (*keeper)->set_entry(entry);
+    devices_.push_back(std::make_unique<DeviceImpl>(entry, **keeper, *this));
     std::ranges::move(devices_.back()->create_timers(), std::back_inserter(timers_));
 }
 
@@ -229,6 +232,8 @@ void DataLogger::stop() {
         return;
     EventLogger::info("Closing Timers and Threads...");
     stopping_ = true;
+    for (const auto &keeper : keepers_)
+        keeper->stop();
     for (const auto &timer : timers_)
         timer->stop();
     // Calls to a device wait for each other, so the last of many timers may wait for a dead device very long.
@@ -243,8 +248,12 @@ void DataLogger::stop() {
         job->join();
     EventLogger::debug("Jobs[" + std::to_string(jobs_.size()) + "] stopped.");
 
-    disconnect();
-    timers_.clear(); // without a connection, the calls that are left fail at once
+    disconnect(); // so that the calls that are left fail at once
+    timers_.clear();
+    {
+        std::lock_guard lock(keepers_mutex_);
+        keepers_.clear();
+    }
     EventLogger::info("Connection closed successfully.");
     stopped_ = true;
 }

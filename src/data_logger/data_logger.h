@@ -16,6 +16,7 @@
 
 class DeviceImpl;
 class LoggerTimer;
+class OptionKeeper;
 class WriterJob;
 
 class DataLoggerException : public std::runtime_error {
@@ -48,12 +49,12 @@ private:
     void handle_disconnected(int reason);
     bool authenticate();
     void handle_failed_authentication(bool is_refusal);
-    bool has_answer();
     bool is_worth_another_attempt() const;
+    void set_ready();
+    void handle_answer();
+    void handle_announcement(uint32_t uid, int enumeration_type);
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
-    void apply_options();
-    void handle_announcement(uint32_t uid, int enumeration_type);
     void disconnect();
 
     const nlohmann::json config_;
@@ -62,15 +63,18 @@ private:
     std::optional<std::string> secret_;
     std::unique_ptr<SampleSink> gui_sink_;
 
-    std::mutex devices_mutex_; // held while options are applied, so that no two threads do it at once
-    std::vector<std::unique_ptr<DeviceImpl>> devices_;
+    enum ConnectionState { NEW, READY, LOST }; // ready for requests
+    std::atomic<ConnectionState> connection_state_ = NEW;
+
+    std::mutex keepers_mutex_;
+    std::vector<std::unique_ptr<OptionKeeper>> keepers_; // one for each device
+    std::vector<std::unique_ptr<DeviceImpl>> devices_;   // one for each entry
     std::vector<std::unique_ptr<WriterJob>> jobs_;
     std::vector<std::unique_ptr<LoggerTimer>> timers_;
 
     std::promise<void> first_connect_handled_;
     // Only for the connection's handlers
     bool is_first_connect_ = true;
-    enum { NEW, READY, LOST } connection_state_ = NEW; // ready for requests
     bool authentication_failed_ = false;
     int refusals_ = 0; // in a row
     std::atomic<bool> stopping_ = false, stopped_ = false;

@@ -4,15 +4,15 @@
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
 #include "data_logger/logger_timer.h"
-#include "data_logger/text.h"
+#include "data_logger/option_keeper.h"
 
 using nlohmann::json;
 
-DeviceImpl::DeviceImpl(const json &entry, const KindSpec &kind, std::shared_ptr<const Device> device,
-                       DataLogger &engine)
+DeviceImpl::DeviceImpl(const json &entry, OptionKeeper &keeper, DataLogger &engine)
     : entry_(entry),
-      kind_(kind),
-      device_(std::move(device)),
+      keeper_(keeper),
+      kind_(keeper.kind()),
+      device_(*keeper.device()),
       engine_(engine),
       uid_(entry.at("uid").get<std::string>()) {}
 
@@ -25,51 +25,17 @@ std::vector<std::unique_ptr<LoggerTimer>> DeviceImpl::create_timers() {
             continue;
         auto interval = values[value.name].at("interval").get<double>();
         if (interval > 0 && value.listen)
-            value.listen(*device_);
+            value.listen(device_);
         timers.push_back(std::make_unique<LoggerTimer>(interval, [this, &value] { sample(value); }));
     }
     return timers;
 }
 
-static int get_argument(const OptionSpec &option, const json &value) {
-    auto choice = std::get_if<ChoiceOption>(&option.type);
-    if (!choice)
-        return value.get<int>(); // of a bool, too
-    if (const Choice *chosen = choice->find(value.get<std::string>()))
-        return chosen->argument;
-    throw std::invalid_argument("There is no choice " + value.dump() + " for " + option.name);
-}
-
-void DeviceImpl::apply_options() {
-    has_options_ = false;
-    if (!kind_.apply)
-        return;
-    EventLogger::debug(fill_in(R"(Applying options for "{0}" with UID "{1}")", {kind_.name, uid_}));
-    try {
-        std::vector<int> arguments;
-        for (const OptionSpec &option : kind_.options)
-            arguments.push_back(get_argument(option, entry_.at("options").at(option.name).at("value")));
-        kind_.apply(*device_, arguments);
-        has_options_ = true;
-    } catch (const std::exception &exception) {
-        EventLogger::warning(
-            fill_in(R"(Could not apply options for "{0}" with UID "{1}": {2})", {kind_.name, uid_, exception.what()}));
-    }
-}
-
-bool DeviceImpl::is_there() const {
-    try {
-        device_->get_identity();
-        return true;
-    } catch (const Error &) {
-        return false;
-    }
-}
-
 void DeviceImpl::sample(const ValueSpec &value) const {
     std::string time = engine_.format_current_time();
     try {
-        send_reading(value, time, value.read(*device_));
+        keeper_.ensure(); // or it would be measured with other settings
+        send_reading(value, time, value.read(device_));
     } catch (const std::exception &exception) {
         send_error(time, value.name, value.name, exception.what());
     }

@@ -57,6 +57,10 @@ PinMode::PinMode(int argument)
     : direction(argument == OUTPUT_HIGH || argument == OUTPUT_LOW ? 'o' : 'i'),
       value(argument == INPUT_PULL_UP || argument == OUTPUT_HIGH) {}
 
+bool PinMode::allows(char actual_direction, bool actual_value) const {
+    return actual_direction == 'o' || (actual_direction == direction && actual_value == value);
+}
+
 OptionSpec edge_type(const std::string &name) {
     // Every kind numbers them like this.
     return choice(name, {{"Rising", 0}, {"Falling", 1}, {"Both", 2}}, "Rising");
@@ -66,18 +70,33 @@ OptionSpec edge_debounce(const std::string &name) {
     return integer(name, 0, 255, 100, " ms");
 }
 
+// What the device refuses to tell, such as the counter of an output, it would refuse to take, too.
+static bool is_kept(const Setting &setting, const Device &device, std::span<const int> arguments) {
+    try {
+        return setting.is_kept(device, arguments);
+    } catch (const Error &error) {
+        if (error.value == Error::INVALID_PARAMETER || error.value == Error::NOT_SUPPORTED)
+            return true;
+        throw;
+    }
+}
+
 KindSpec make_kind(std::vector<ValueSpec> values, std::vector<Setting> settings) {
     KindSpec spec;
     spec.values = std::move(values);
     for (const Setting &setting : settings)
         std::ranges::copy(setting.options, std::back_inserter(spec.options));
-    if (!settings.empty()) {
-        spec.apply = [settings = std::move(settings)](const Device &device, std::span<const int> arguments) {
-            for (const Setting &setting : settings) {
-                setting.apply(device, arguments.first(setting.options.size()));
-                arguments = arguments.subspan(setting.options.size());
-            }
-        };
-    }
+    if (settings.empty())
+        return spec;
+    auto apply = [settings = std::move(settings)](const Device &device, std::span<const int> arguments, bool all) {
+        for (const Setting &setting : settings) {
+            const auto own = arguments.first(setting.options.size());
+            if (all || !is_kept(setting, device, own))
+                setting.apply(device, own);
+            arguments = arguments.subspan(own.size());
+        }
+    };
+    spec.apply = [apply](const Device &device, std::span<const int> arguments) { apply(device, arguments, true); };
+    spec.restore = [apply](const Device &device, std::span<const int> arguments) { apply(device, arguments, false); };
     return spec;
 }

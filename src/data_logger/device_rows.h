@@ -15,9 +15,9 @@
 // that the compiler checks it:
 //
 //     kind<QuorbletLoadCell>({value("Weight", &QuorbletLoadCell::get_weight, "gram")},
-//                            {setting(&QuorbletLoadCell::set_moving_average,
+//                            {setting(&QuorbletLoadCell::set_moving_average, &QuorbletLoadCell::get_moving_average,
 //                                     integer("Moving Average Length", 1, 40, 4)),
-//                             setting(&QuorbletLoadCell::set_configuration,
+//                             setting(&QuorbletLoadCell::set_configuration, &QuorbletLoadCell::get_configuration,
 //                                     choice("Rate", {{"10Hz", QuorbletLoadCell::RATE_10HZ}, ...}, "10Hz"),
 //                                     choice("Gain", ...))})
 //
@@ -173,9 +173,18 @@ OptionSpec pin_mode(const std::string &name);
 struct PinMode {
     explicit PinMode(int argument); // of the option
 
+    // Whether a pin that is like this now may stay so. After a restart all are inputs, so that an output was switched
+    // by somebody since.
+    bool allows(char actual_direction, bool actual_value) const;
+
     char direction;
     bool value;
 };
+
+// What can be switched on and off. It is off after a restart, so that somebody has switched on what is on.
+template <class D> auto is_on_or_unwanted(bool (D::*getter)() const) {
+    return [getter](const D &device, bool wanted) { return !wanted || (device.*getter)(); };
+}
 
 // What an edge counter counts, and how long it then looks away.
 OptionSpec edge_type(const std::string &name);
@@ -185,44 +194,73 @@ OptionSpec edge_debounce(const std::string &name);
 struct Setting {
     std::vector<OptionSpec> options;
     std::function<void(const Device &, std::span<const int> arguments)> apply;
+    std::function<bool(const Device &, std::span<const int> arguments)> is_kept; // by the device, which is asked
 };
 template <class D> using Settings = Rows<D, Setting>;
 
-template <class Setter, class D, class... Arguments>
-void call_setter(const Setter &setter, const D &device, std::span<const int> arguments, std::tuple<Arguments...> *) {
-    auto next = arguments.begin();
+template <class Function, class D, class... Arguments>
+auto call(const Function &function, const D &device, std::span<const int> arguments, std::tuple<Arguments...> *) {
+    [[maybe_unused]] auto next = arguments.begin();
     std::tuple<const D &, Arguments...> all{device, Arguments(*next++)...};
-    std::apply(setter, all);
+    return std::apply(function, all);
 }
 
 // Calls it with as many arguments as it takes.
-template <class Setter> void call_setter(const Setter &setter, const Device &device, std::span<const int> arguments) {
-    using Types = Call<Setter>;
+template <class Function> auto call(const Function &function, const Device &device, std::span<const int> arguments) {
+    using Types = Call<Function>;
     typename Types::Arguments *types = nullptr;
-    call_setter(setter, static_cast<const typename Types::Class &>(device), arguments, types);
+    return call(function, static_cast<const typename Types::Class &>(device), arguments, types);
 }
 
-// The setter takes one argument for each option.
-template <class Setter, std::same_as<OptionSpec>... Options> auto setting(Setter setter, const Options &...options) {
+// The arguments with which a setter would give the device what a getter has returned.
+template <class T> std::vector<int64_t> to_arguments(const T &result) {
+    if constexpr (Record<T>)
+        return std::apply([](const auto &...fields) { return std::vector{int64_t(fields)...}; }, result.as_tuple());
+    else if constexpr (Sequence<T>)
+        return {result.begin(), result.end()};
+    else
+        return {int64_t(result)};
+}
+
+template <class Setter, class Getter>
+bool is_kept(const Getter &getter, const Device &device, std::span<const int> arguments) {
+    constexpr size_t COUNT = std::tuple_size_v<typename Call<Getter>::Arguments>;
+    if constexpr (COUNT == std::tuple_size_v<typename Call<Setter>::Arguments>)
+        return call(getter, device, arguments);
+    else
+        return std::ranges::equal(to_arguments(call(getter, device, arguments)), arguments.subspan(COUNT));
+}
+
+// The setter takes one argument for each option. The getter returns them, or takes them, too, and returns whether the
+// device may stay as it is.
+template <class Setter, class Getter, std::same_as<OptionSpec>... Options>
+auto setting(Setter setter, Getter getter, const Options &...options) {
     static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == sizeof...(options));
-    auto apply = [setter](const Device &device, std::span<const int> arguments) {
-        call_setter(setter, device, arguments);
+    auto apply = [setter](const Device &device, std::span<const int> arguments) { call(setter, device, arguments); };
+    auto is_kept = [getter](const Device &device, std::span<const int> arguments) {
+        return ::is_kept<Setter>(getter, device, arguments);
     };
-    return Settings<typename Call<Setter>::Class>{{Setting{{options...}, apply}}};
+    return Settings<typename Call<Setter>::Class>{{Setting{{options...}, apply, is_kept}}};
 }
 
-// One setting for each channel, counted from 0, which the setter takes first. The options' names are patterns.
-template <class Setter, std::same_as<OptionSpec>... Options>
-auto setting_series(int count, Setter setter, const Options &...options) {
+// One setting for each channel, counted from 0, which setter and getter take first. The options' names are patterns.
+template <class Setter, class Getter, std::same_as<OptionSpec>... Options>
+auto setting_series(int count, Setter setter, Getter getter, const Options &...options) {
     static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == 1 + sizeof...(options));
     Settings<typename Call<Setter>::Class> settings;
     for (int i = 0; i < count; ++i) {
-        auto apply = [setter, i](const Device &device, std::span<const int> arguments) {
+        auto with_channel = [i](std::span<const int> arguments) {
             std::vector<int> all{i};
             all.insert(all.end(), arguments.begin(), arguments.end());
-            call_setter(setter, device, all);
+            return all;
         };
-        Setting setting{{options...}, apply};
+        auto apply = [setter, with_channel](const Device &device, std::span<const int> arguments) {
+            call(setter, device, with_channel(arguments));
+        };
+        auto is_kept = [getter, with_channel](const Device &device, std::span<const int> arguments) {
+            return ::is_kept<Setter>(getter, device, with_channel(arguments));
+        };
+        Setting setting{{options...}, apply, is_kept};
         for (OptionSpec &option : setting.options)
             option.name = numbered(option.name, i);
         settings.rows.push_back(std::move(setting));

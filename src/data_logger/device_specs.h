@@ -64,7 +64,12 @@ struct KindSpec {
     std::function<std::shared_ptr<const Device>(const std::string &uid, IPConnection &connection)> create;
     std::vector<ValueSpec> values;
     std::vector<OptionSpec> options;
-    std::function<void(const Device &, std::span<const int> arguments)> apply; // one argument for each option
+
+    // Missing without options. Both take one argument for each option.
+    std::function<void(const Device &, std::span<const int> arguments)> apply;
+    // Asks the device about each setting, and applies only those that it has lost: a counter that is set up starts at
+    // 0.
+    std::function<void(const Device &, std::span<const int> arguments)> restore;
 
     const ValueSpec *find_value(const std::string &name) const;
 };

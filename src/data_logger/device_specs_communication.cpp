@@ -28,13 +28,14 @@ public:
         });
     }
 
-    void configure(int baudrate, int parity, int stopbits, int wordlength, int flowcontrol, bool ascii) const {
-        {
-            std::lock_guard lock(buffer_->mutex);
-            buffer_->ascii = ascii;
-        }
-        set_configuration(baudrate, parity, stopbits, wordlength, flowcontrol);
-        enable_read_callback();
+    void set_format(bool ascii) const {
+        std::lock_guard lock(buffer_->mutex);
+        buffer_->ascii = ascii;
+    }
+
+    bool get_format() const {
+        std::lock_guard lock(buffer_->mutex);
+        return buffer_->ascii;
     }
 
     std::string take() const {
@@ -69,13 +70,24 @@ private:
 KindSpec rs232_v2() {
     Values<SerialInput> input = value("Input", &SerialInput::take);
     input.rows.front().listen = [](const Device &device) { static_cast<const SerialInput &>(device).listen(); };
-    return kind<SerialInput>({input},
-                             {setting(&SerialInput::configure, integer("Baudrate", 100, 2'000'000, 115'200, "Bd"),
-                                      choice("Parity", {{"None", 0}, {"Odd", 1}, {"Even", 2}}, "None"),
-                                      choice("Stopbits", {{"1", 1}, {"2", 2}}, "1"),
-                                      choice("Wordlength", {{"5", 5}, {"6", 6}, {"7", 7}, {"8", 8}}, "8"),
-                                      choice("Flowcontrol", {{"Off", 0}, {"Software", 1}, {"Hardware", 2}}, "Off"),
-                                      choice("Format", {{"ASCII", true}, {"Hex bytes", false}}, "ASCII"))});
+    using D = SerialInput;
+    auto configure = [](const D &device, int baudrate, int parity, int stopbits, int wordlength, int flowcontrol) {
+        device.set_configuration(baudrate, parity, stopbits, wordlength, flowcontrol);
+    };
+    auto get_configuration = [](const D &device) { return device.get_configuration(); };
+    auto enable_input = [](const D &device) { device.enable_read_callback(); };
+    auto is_input_enabled = [](const D &device) { return device.is_read_callback_enabled(); };
+    return kind<D>(
+        {input},
+        {
+            setting(configure, get_configuration, integer("Baudrate", 100, 2'000'000, 115'200, "Bd"),
+                    choice("Parity", {{"None", 0}, {"Odd", 1}, {"Even", 2}}, "None"),
+                    choice("Stopbits", {{"1", 1}, {"2", 2}}, "1"),
+                    choice("Wordlength", {{"5", 5}, {"6", 6}, {"7", 7}, {"8", 8}}, "8"),
+                    choice("Flowcontrol", {{"Off", 0}, {"Software", 1}, {"Hardware", 2}}, "Off")),
+            setting(&D::set_format, &D::get_format, choice("Format", {{"ASCII", true}, {"Hex bytes", false}}, "ASCII")),
+            setting(enable_input, is_input_enabled),
+        });
 }
 
 // The last transmission of a remote control, as one text.

@@ -47,7 +47,8 @@ static int electrode_mask(const Electrodes &electrodes) {
     return mask;
 }
 
-template <class D, class GetState, class Enable> static KindSpec multi_touch(GetState get_state, Enable enable) {
+template <class D, class GetState, class Enable, class GetEnabled>
+static KindSpec multi_touch(GetState get_state, Enable enable, GetEnabled get_enabled) {
     std::vector<Subvalue> names = numbered_subvalues("Electrode {}", 12);
     names.emplace_back("Proximity");
 
@@ -59,9 +60,13 @@ template <class D, class GetState, class Enable> static KindSpec multi_touch(Get
         std::ranges::copy(arguments, enabled.begin());
         std::invoke(enable, static_cast<const D &>(device), enabled);
     };
-    return kind<D>(
-        {value("State", get_state, names)},
-        {{{electrodes}}, setting(&D::set_electrode_sensitivity, integer("Electrode Sensitivity", 5, 201, 181))});
+    electrodes.is_kept = [get_enabled](const Device &device, std::span<const int> arguments) {
+        return std::ranges::equal(std::invoke(get_enabled, static_cast<const D &>(device)), arguments);
+    };
+    return kind<D>({value("State", get_state, names)},
+                   {{{electrodes}},
+                    setting(&D::set_electrode_sensitivity, &D::get_electrode_sensitivity,
+                            integer("Electrode Sensitivity", 5, 201, 181))});
 }
 
 template <class D> static KindSpec real_time_clock() {
@@ -111,9 +116,11 @@ std::vector<KindSpec> control_specs() {
             [](const QuorbletMultiTouch &device) { return to_bits<int>(device.get_touch_state(), 13); },
             [](const QuorbletMultiTouch &device, const Electrodes &enabled) {
                 device.set_electrode_config(electrode_mask(enabled));
-            }),
+            },
+            [](const QuorbletMultiTouch &device) { return to_bits<int>(device.get_electrode_config(), 13); }),
         multi_touch<QuorbletMultiTouchV2>(&QuorbletMultiTouchV2::get_touch_state,
-                                          &QuorbletMultiTouchV2::set_electrode_config),
+                                          &QuorbletMultiTouchV2::set_electrode_config,
+                                          &QuorbletMultiTouchV2::get_electrode_config),
         real_time_clock<QuorbletRealTimeClock>(),
         real_time_clock<QuorbletRealTimeClockV2>(),
         kind<QuorbletRGBLEDButton>({

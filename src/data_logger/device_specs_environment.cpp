@@ -36,7 +36,7 @@ template <class D> static OptionSpec illuminance_range(int unlimited) {
 
 template <class D> static KindSpec ambient_light(int unlimited_range, const char *integration_time) {
     return kind<D>({value("Illuminance", &D::get_illuminance, "lx/100")},
-                   {setting(&D::set_configuration, illuminance_range<D>(unlimited_range),
+                   {setting(&D::set_configuration, &D::get_configuration, illuminance_range<D>(unlimited_range),
                             choice("Integration Time",
                                    {{"50ms", D::INTEGRATION_TIME_50MS},
                                     {"100ms", D::INTEGRATION_TIME_100MS},
@@ -50,7 +50,7 @@ template <class D> static KindSpec ambient_light(int unlimited_range, const char
 }
 
 template <class D> static Settings<D> reference_air_pressure() {
-    return setting(&D::set_reference_air_pressure,
+    return setting(&D::set_reference_air_pressure, &D::get_reference_air_pressure,
                    integer("Reference Air Pressure", 10'000, 1'200'000, 1'013'250, " hPa/1000"));
 }
 
@@ -64,7 +64,7 @@ static KindSpec barometer() {
         },
         {
             reference_air_pressure<D>(),
-            setting(&D::set_averaging, integer("Moving Average Length (Air Pressure)", 0, 25, 25),
+            setting(&D::set_averaging, &D::get_averaging, integer("Moving Average Length (Air Pressure)", 0, 25, 25),
                     integer("Average Length (Air Pressure)", 0, 10, 10),
                     integer("Average Length (Temperature)", 0, 255, 10)),
         });
@@ -81,9 +81,10 @@ static KindSpec barometer_v2() {
         },
         {
             reference_air_pressure<D>(),
-            setting(&D::set_moving_average_configuration, integer("Moving Average Length (Air Pressure)", 1, 1000, 100),
+            setting(&D::set_moving_average_configuration, &D::get_moving_average_configuration,
+                    integer("Moving Average Length (Air Pressure)", 1, 1000, 100),
                     integer("Moving Average Length (Temperature)", 1, 1000, 100)),
-            setting(&D::set_sensor_configuration,
+            setting(&D::set_sensor_configuration, &D::get_sensor_configuration,
                     choice("Data Rate",
                            {{"Off", D::DATA_RATE_OFF},
                             {"1 Hz", D::DATA_RATE_1HZ},
@@ -130,16 +131,17 @@ static KindSpec color(void (D::*configure)(Checked<uint8_t>, Checked<uint8_t>) c
             value("Illuminance", &get_color_illuminance<D>, "lx/10"),
         },
         {
-            setting(configure,
-                    choice("Gain", {{"1x", D::GAIN_1X}, {"4x", D::GAIN_4X}, {"16x", D::GAIN_16X}, {"60x", D::GAIN_60X}},
-                           "60x"),
-                    choice("Integration Time",
-                           {{"2.4ms", D::INTEGRATION_TIME_2MS},
-                            {"24ms", D::INTEGRATION_TIME_24MS},
-                            {"101ms", D::INTEGRATION_TIME_101MS},
-                            {"154ms", D::INTEGRATION_TIME_154MS},
-                            {"700ms", D::INTEGRATION_TIME_700MS}},
-                           "154ms")),
+            setting(
+                configure, [](const D &device) { return get_configuration(device); },
+                choice("Gain", {{"1x", D::GAIN_1X}, {"4x", D::GAIN_4X}, {"16x", D::GAIN_16X}, {"60x", D::GAIN_60X}},
+                       "60x"),
+                choice("Integration Time",
+                       {{"2.4ms", D::INTEGRATION_TIME_2MS},
+                        {"24ms", D::INTEGRATION_TIME_24MS},
+                        {"101ms", D::INTEGRATION_TIME_101MS},
+                        {"154ms", D::INTEGRATION_TIME_154MS},
+                        {"700ms", D::INTEGRATION_TIME_700MS}},
+                       "154ms")),
             more,
         });
 }
@@ -191,7 +193,7 @@ static KindSpec outdoor_weather() {
 static KindSpec sound_pressure_level() {
     using D = QuorbletSoundPressureLevel;
     return kind<D>({value("Decibel", &D::get_decibel, "dB/10"), chip_temperature()},
-                   {setting(&D::set_configuration,
+                   {setting(&D::set_configuration, &D::get_configuration,
                             choice("FFT Range",
                                    {{"128", D::FFT_SIZE_128},
                                     {"256", D::FFT_SIZE_256},
@@ -217,13 +219,14 @@ static KindSpec uv_light_v2() {
             value("UVI", &D::get_uvi, "1/10"),
             chip_temperature(),
         },
-        {setting(&D::set_configuration, choice("Integration Time",
-                                               {{"50ms", D::INTEGRATION_TIME_50MS},
-                                                {"100ms", D::INTEGRATION_TIME_100MS},
-                                                {"200ms", D::INTEGRATION_TIME_200MS},
-                                                {"400ms", D::INTEGRATION_TIME_400MS},
-                                                {"800ms", D::INTEGRATION_TIME_800MS}},
-                                               "400ms"))});
+        {setting(&D::set_configuration, &D::get_configuration,
+                 choice("Integration Time",
+                        {{"50ms", D::INTEGRATION_TIME_50MS},
+                         {"100ms", D::INTEGRATION_TIME_100MS},
+                         {"200ms", D::INTEGRATION_TIME_200MS},
+                         {"400ms", D::INTEGRATION_TIME_400MS},
+                         {"800ms", D::INTEGRATION_TIME_800MS}},
+                        "400ms"))});
 }
 
 // Light, air, sound and weather.
@@ -237,7 +240,7 @@ std::vector<KindSpec> environment_specs() {
                 value("Air Pressure", &QuorbletAirQuality::get_air_pressure, "hPa/100"),
                 chip_temperature(),
             },
-            {setting(&QuorbletAirQuality::set_temperature_offset,
+            {setting(&QuorbletAirQuality::set_temperature_offset, &QuorbletAirQuality::get_temperature_offset,
                      integer("Temperature Offset", INT32_MIN, INT32_MAX, 0, "°C/100"))}),
         kind<QuorbletAmbientLight>({
             value("Illuminance", &QuorbletAmbientLight::get_illuminance, "lx/10"),
@@ -257,10 +260,12 @@ std::vector<KindSpec> environment_specs() {
         }),
         color(&QuorbletColor::set_config),
         color(&QuorbletColorV2::set_configuration,
-              setting(&QuorbletColorV2::set_light, boolean("Enable Light", false))),
+              setting(&QuorbletColorV2::set_light, is_on_or_unwanted(&QuorbletColorV2::get_light),
+                      boolean("Enable Light", false))),
         kind<QuorbletDustDetector>(
             {value("Dust Density", &QuorbletDustDetector::get_dust_density, "µg/m³")},
-            {setting(&QuorbletDustDetector::set_moving_average, integer("Moving Average Length", 0, 100, 100))}),
+            {setting(&QuorbletDustDetector::set_moving_average, &QuorbletDustDetector::get_moving_average,
+                     integer("Moving Average Length", 0, 100, 100))}),
         kind<QuorbletHumidity>({
             value("Humidity", &QuorbletHumidity::get_humidity, "%RH/10"),
             value("Analog Value", &QuorbletHumidity::get_analog_value),
@@ -270,9 +275,9 @@ std::vector<KindSpec> environment_specs() {
             value("Temperature", &QuorbletHumidityV2::get_temperature, "°C/100"),
             chip_temperature(),
         }),
-        kind<QuorbletMoisture>(
-            {value("Moisture Value", &QuorbletMoisture::get_moisture_value)},
-            {setting(&QuorbletMoisture::set_moving_average, integer("Moving Average Length", 0, 100, 100))}),
+        kind<QuorbletMoisture>({value("Moisture Value", &QuorbletMoisture::get_moisture_value)},
+                               {setting(&QuorbletMoisture::set_moving_average, &QuorbletMoisture::get_moving_average,
+                                        integer("Moving Average Length", 0, 100, 100))}),
         outdoor_weather(),
         kind<QuorbletParticulateMatter>({
             value("Get PM Concentration", &QuorbletParticulateMatter::get_pm_concentration, {"PM10", "PM25", "PM100"},

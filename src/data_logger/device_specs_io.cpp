@@ -27,11 +27,17 @@ template <class D> static Values<D> pin_values() {
     return value("Value", get, numbered_subvalues("Pin {}", 4));
 }
 
+// The direction mask has the inputs.
+static bool allows(PinMode mode, int pin, int direction_mask, int value_mask) {
+    return mode.allows(direction_mask >> pin & 1 ? 'i' : 'o', value_mask >> pin & 1);
+}
+
 template <class D> static Settings<D> pin_edge_settings() {
     auto set = [](const D &device, int pin, int type, int debounce) {
         device.set_edge_count_config(1 << pin, type, debounce);
     };
-    return setting_series(4, set, edge_type("Edge Count Type (Pin {})"), edge_debounce("Edge Count Debounce (Pin {})"));
+    return setting_series(4, set, &D::get_edge_count_config, edge_type("Edge Count Type (Pin {})"),
+                          edge_debounce("Edge Count Debounce (Pin {})"));
 }
 
 static KindSpec industrial_digital_in_4() {
@@ -44,8 +50,12 @@ static KindSpec io4() {
     auto set_mode = [](const D &device, int pin, PinMode mode) {
         device.set_configuration(1 << pin, mode.direction, mode.value);
     };
+    auto allows_mode = [](const D &device, int pin, PinMode mode) {
+        const auto [direction_mask, value_mask] = device.get_configuration();
+        return allows(mode, pin, direction_mask, value_mask);
+    };
     return kind<D>({pin_values<D>(), edge_counts<D>("Pin {}", 4)},
-                   {setting_series(4, set_mode, pin_mode("Pin {}")), pin_edge_settings<D>()});
+                   {setting_series(4, set_mode, allows_mode, pin_mode("Pin {}")), pin_edge_settings<D>()});
 }
 
 static Values<QuorbletIO16> port_value(const char *name, char port) {
@@ -57,7 +67,11 @@ static Settings<QuorbletIO16> port_modes(const char *pin, char port) {
     auto set = [port](const QuorbletIO16 &device, int pin, PinMode mode) {
         device.set_port_configuration(port, 1 << pin, mode.direction, mode.value);
     };
-    return setting_series(8, set, pin_mode(pin));
+    auto allows_mode = [port](const QuorbletIO16 &device, int pin, PinMode mode) {
+        const auto [direction_mask, value_mask] = device.get_port_configuration(port);
+        return allows(mode, pin, direction_mask, value_mask);
+    };
+    return setting_series(8, set, allows_mode, pin_mode(pin));
 }
 
 static KindSpec io16() {
@@ -71,8 +85,8 @@ static KindSpec io16() {
         {
             port_modes("Pin A{}", 'a'),
             port_modes("Pin B{}", 'b'),
-            setting_series(2, &D::set_edge_count_config, edge_type("Edge Count Type (Pin A{})"),
-                           edge_debounce("Edge Count Debounce (Pin A{})")),
+            setting_series(2, &D::set_edge_count_config, &D::get_edge_count_config,
+                           edge_type("Edge Count Type (Pin A{})"), edge_debounce("Edge Count Debounce (Pin A{})")),
         });
 }
 
@@ -83,8 +97,8 @@ template <class D> static Values<D> channel_values(const char *name, int count) 
 }
 
 template <class D> static Settings<D> channel_edge_settings(int count, const std::string &channel) {
-    return setting_series(count, &D::set_edge_count_configuration, edge_type("Edge Count Type " + channel),
-                          edge_debounce("Edge Count Debounce " + channel));
+    return setting_series(count, &D::set_edge_count_configuration, &D::get_edge_count_configuration,
+                          edge_type("Edge Count Type " + channel), edge_debounce("Edge Count Debounce " + channel));
 }
 
 static KindSpec industrial_digital_in_4_v2() {
@@ -98,9 +112,13 @@ template <class D> static KindSpec io_v2(int channels, const char *edge_channel)
     auto set_mode = [](const D &device, int channel, PinMode mode) {
         device.set_configuration(channel, mode.direction, mode.value);
     };
-    return kind<D>(
-        {channel_values<D>("Value", channels), edge_counts<D>("Channel{}", channels), chip_temperature()},
-        {setting_series(channels, set_mode, pin_mode("Channel{}")), channel_edge_settings<D>(channels, edge_channel)});
+    auto allows_mode = [](const D &device, int channel, PinMode mode) {
+        const auto [direction, value] = device.get_configuration(channel);
+        return mode.allows(direction, value);
+    };
+    return kind<D>({channel_values<D>("Value", channels), edge_counts<D>("Channel{}", channels), chip_temperature()},
+                   {setting_series(channels, set_mode, allows_mode, pin_mode("Channel{}")),
+                    channel_edge_settings<D>(channels, edge_channel)});
 }
 
 static KindSpec industrial_counter() {

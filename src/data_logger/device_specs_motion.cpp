@@ -29,7 +29,7 @@ static KindSpec accelerometer() {
             value("Acceleration", &D::get_acceleration, {"X", "Y", "Z"}, "g/1000"),
             value("Temperature", &D::get_temperature, "°C"),
         },
-        {setting(&D::set_configuration,
+        {setting(&D::set_configuration, &D::get_configuration,
                  choice("Data Rate",
                         {{"Off", D::DATA_RATE_OFF},
                          {"3Hz", D::DATA_RATE_3HZ},
@@ -64,7 +64,7 @@ static KindSpec accelerometer_v2() {
             value("Acceleration", &D::get_acceleration, {"X", "Y", "Z"}, "g/10000"),
             chip_temperature(),
         },
-        {setting(&D::set_configuration,
+        {setting(&D::set_configuration, &D::get_configuration,
                  choice("Data Rate",
                         {{"0.781Hz", D::DATA_RATE_0_781HZ},
                          {"1.563Hz", D::DATA_RATE_1_563HZ},
@@ -94,7 +94,7 @@ static KindSpec compass() {
             value("Heading", &D::get_heading, "°/10"),
             value("Magnetic Flux Density", &D::get_magnetic_flux_density, {"X", "Y", "Z"}, "mG/10"),
         },
-        {setting(&D::set_configuration,
+        {setting(&D::set_configuration, &D::get_configuration,
                  choice("Data Rate",
                         {{"100 Hz", D::DATA_RATE_100HZ},
                          {"200 Hz", D::DATA_RATE_200HZ},
@@ -112,14 +112,15 @@ static KindSpec distance_ir_v2() {
             value("Analog Value", &D::get_analog_value),
             chip_temperature(),
         },
-        {setting(&D::set_moving_average_configuration, integer("Moving Average Length", 0, 1000, 25))});
+        {setting(&D::set_moving_average_configuration, &D::get_moving_average_configuration,
+                 integer("Moving Average Length", 0, 1000, 25))});
 }
 
 static KindSpec distance_us_v2() {
     using D = QuorbletDistanceUSV2;
     return kind<D>(
         {value("Distance", &D::get_distance, "mm")},
-        {setting(&D::set_update_rate,
+        {setting(&D::set_update_rate, &D::get_update_rate,
                  choice("Update Rate", {{"2 Hz", D::UPDATE_RATE_2_HZ}, {"10 Hz", D::UPDATE_RATE_10_HZ}}, "2 Hz"))});
 }
 
@@ -163,7 +164,8 @@ static KindSpec hall_effect() {
             value("Value", &D::get_value),
             value("Edge Count", [](const D &device) { return device.get_edge_count(false); }),
         },
-        {setting(&D::set_edge_count_config, edge_type("Edge Count Type"), edge_debounce("Edge Count Debounce"))});
+        {setting(&D::set_edge_count_config, &D::get_edge_count_config, edge_type("Edge Count Type"),
+                 edge_debounce("Edge Count Debounce"))});
 }
 
 static KindSpec hall_effect_v2() {
@@ -174,7 +176,7 @@ static KindSpec hall_effect_v2() {
             value("Count", [](const D &device) { return device.get_counter(false); }),
         },
         // Configuration files hold the blank in " Debounce".
-        {setting(&D::set_counter_config, integer("High Threshold", -7000, 7000, 2000, " uT"),
+        {setting(&D::set_counter_config, &D::get_counter_config, integer("High Threshold", -7000, 7000, 2000, " uT"),
                  integer("Low Threshold", -7000, 7000, -2000, " uT"),
                  integer(" Debounce", 0, INT32_MAX, 100'000, " us"))});
 }
@@ -227,15 +229,20 @@ static KindSpec laser_range_finder_v2() {
                         bool automatic_frequency, int frequency) {
         device.set_configuration(acquisition_count, quick_termination, threshold, automatic_frequency ? 0 : frequency);
     };
+    auto is_configured = [](const D &device, int acquisition_count, bool quick_termination, int threshold,
+                            bool automatic_frequency, int frequency) {
+        return device.get_configuration().as_tuple() ==
+               std::tuple(acquisition_count, quick_termination, threshold, automatic_frequency ? 0 : frequency);
+    };
     return kind<D>(
         {
             value("Distance", &D::get_distance, "cm"),
             value("Velocity", &D::get_velocity, "1/100 m/s"),
         },
         {
-            setting(&D::set_enable, yes_or_no("Enable Laser", "No")),
-            setting(configure, integer("Acquisition Count", 1, 255, 128), yes_or_no("Enable Quick Termination", "No"),
-                    integer("Threshold Value", 0, 255, 0),
+            setting(&D::set_enable, is_on_or_unwanted(&D::get_enable), yes_or_no("Enable Laser", "No")),
+            setting(configure, is_configured, integer("Acquisition Count", 1, 255, 128),
+                    yes_or_no("Enable Quick Termination", "No"), integer("Threshold Value", 0, 255, 0),
                     yes_or_no("Enable Automatic Frequency (Disable for Velocity Measurement)", "Yes"),
                     integer("Manual Measurement Frequency", 10, 500, 10, "Hz")),
         });
@@ -248,8 +255,10 @@ template <class D> static KindSpec load_cell(int longest_average) {
             chip_temperature(),
         },
         {
-            setting(&D::set_moving_average, integer("Moving Average Length", 1, longest_average, 4)),
-            setting(&D::set_configuration, choice("Rate", {{"10Hz", D::RATE_10HZ}, {"80Hz", D::RATE_80HZ}}, "10Hz"),
+            setting(&D::set_moving_average, &D::get_moving_average,
+                    integer("Moving Average Length", 1, longest_average, 4)),
+            setting(&D::set_configuration, &D::get_configuration,
+                    choice("Rate", {{"10Hz", D::RATE_10HZ}, {"80Hz", D::RATE_80HZ}}, "10Hz"),
                     choice("Gain", {{"128x", D::GAIN_128X}, {"64x", D::GAIN_64X}, {"32x", D::GAIN_32X}}, "128x")),
         });
 }
@@ -271,7 +280,8 @@ std::vector<KindSpec> motion_specs() {
         distance_ir_v2(),
         kind<QuorbletDistanceUS>(
             {value("Distance Value", &QuorbletDistanceUS::get_distance_value)},
-            {setting(&QuorbletDistanceUS::set_moving_average, integer("Moving Average Length", 0, 100, 20))}),
+            {setting(&QuorbletDistanceUS::set_moving_average, &QuorbletDistanceUS::get_moving_average,
+                     integer("Moving Average Length", 0, 100, 20))}),
         distance_us_v2(),
         gps<QuorbletGPS>({{"Latitude", "deg/1000000"},
                           {"NS"},

@@ -34,15 +34,16 @@ static KindSpec analog_in() {
             value("Analog Value", &D::get_analog_value),
         },
         {
-            setting(&D::set_range, choice("Voltage Range",
-                                          {{"Automatic", D::RANGE_AUTOMATIC},
-                                           {"3.30V", D::RANGE_UP_TO_3V},
-                                           {"6.05V", D::RANGE_UP_TO_6V},
-                                           {"10.32V", D::RANGE_UP_TO_10V},
-                                           {"36.30V", D::RANGE_UP_TO_36V},
-                                           {"45.00V", D::RANGE_UP_TO_45V}},
-                                          "Automatic")),
-            setting(&D::set_averaging, integer("Average Length", 0, 255, 50)),
+            setting(&D::set_range, &D::get_range,
+                    choice("Voltage Range",
+                           {{"Automatic", D::RANGE_AUTOMATIC},
+                            {"3.30V", D::RANGE_UP_TO_3V},
+                            {"6.05V", D::RANGE_UP_TO_6V},
+                            {"10.32V", D::RANGE_UP_TO_10V},
+                            {"36.30V", D::RANGE_UP_TO_36V},
+                            {"45.00V", D::RANGE_UP_TO_45V}},
+                           "Automatic")),
+            setting(&D::set_averaging, &D::get_averaging, integer("Average Length", 0, 255, 50)),
         });
 }
 
@@ -56,19 +57,20 @@ template <class D> static KindSpec current() {
 
 template <class D> static KindSpec industrial_dual_020ma(const Settings<D> &more = {}) {
     return kind<D>({value_series("Current (Sensor {})", 2, &D::get_current, "nA")},
-                   {setting(&D::set_sample_rate, choice("Sample Rate",
-                                                        {{"240 SPS", D::SAMPLE_RATE_240_SPS},
-                                                         {"60 SPS", D::SAMPLE_RATE_60_SPS},
-                                                         {"15 SPS", D::SAMPLE_RATE_15_SPS},
-                                                         {"4 SPS", D::SAMPLE_RATE_4_SPS}},
-                                                        "4 SPS")),
+                   {setting(&D::set_sample_rate, &D::get_sample_rate,
+                            choice("Sample Rate",
+                                   {{"240 SPS", D::SAMPLE_RATE_240_SPS},
+                                    {"60 SPS", D::SAMPLE_RATE_60_SPS},
+                                    {"15 SPS", D::SAMPLE_RATE_15_SPS},
+                                    {"4 SPS", D::SAMPLE_RATE_4_SPS}},
+                                   "4 SPS")),
                     more});
 }
 
 static Settings<QuorbletIndustrialDual020mAV2> current_gain() {
     using D = QuorbletIndustrialDual020mAV2;
     return setting(
-        &D::set_gain,
+        &D::set_gain, &D::get_gain,
         choice("Gain", {{"1x", D::GAIN_1X}, {"2x", D::GAIN_2X}, {"4x", D::GAIN_4X}, {"8x", D::GAIN_8X}}, "1x"));
 }
 
@@ -78,16 +80,17 @@ template <class D> static KindSpec industrial_dual_analog_in() {
             value_series("Voltage (Channel{})", 2, &D::get_voltage, "mV"),
             value("ADC Values", &D::get_adc_values, {"Channel0", "Channel1"}),
         },
-        {setting(&D::set_sample_rate, choice("Sample Rate",
-                                             {{"976 SPS", D::SAMPLE_RATE_976_SPS},
-                                              {"488 SPS", D::SAMPLE_RATE_488_SPS},
-                                              {"244 SPS", D::SAMPLE_RATE_244_SPS},
-                                              {"122 SPS", D::SAMPLE_RATE_122_SPS},
-                                              {"61 SPS", D::SAMPLE_RATE_61_SPS},
-                                              {"4 SPS", D::SAMPLE_RATE_4_SPS},
-                                              {"2 SPS", D::SAMPLE_RATE_2_SPS},
-                                              {"1 SPS", D::SAMPLE_RATE_1_SPS}},
-                                             "2 SPS"))});
+        {setting(&D::set_sample_rate, &D::get_sample_rate,
+                 choice("Sample Rate",
+                        {{"976 SPS", D::SAMPLE_RATE_976_SPS},
+                         {"488 SPS", D::SAMPLE_RATE_488_SPS},
+                         {"244 SPS", D::SAMPLE_RATE_244_SPS},
+                         {"122 SPS", D::SAMPLE_RATE_122_SPS},
+                         {"61 SPS", D::SAMPLE_RATE_61_SPS},
+                         {"4 SPS", D::SAMPLE_RATE_4_SPS},
+                         {"2 SPS", D::SAMPLE_RATE_2_SPS},
+                         {"1 SPS", D::SAMPLE_RATE_1_SPS}},
+                        "2 SPS"))});
 }
 
 static OptionSpec conversion_time(const char *name) {
@@ -111,7 +114,7 @@ template <class D> static KindSpec voltage_current() {
             value("Power", &D::get_power, "mW"),
             chip_temperature(),
         },
-        {setting(&D::set_configuration,
+        {setting(&D::set_configuration, &D::get_configuration,
                  choice("Average Length",
                         {{"1", D::AVERAGING_1},
                          {"4", D::AVERAGING_4},
@@ -155,7 +158,8 @@ std::vector<KindSpec> power_specs() {
                 value("Voltage", &QuorbletAnalogInV2::get_voltage, "mV"),
                 value("Analog Value", &QuorbletAnalogInV2::get_analog_value),
             },
-            {setting(&QuorbletAnalogInV2::set_moving_average, integer("Moving Average Length", 1, 50, 50))}),
+            {setting(&QuorbletAnalogInV2::set_moving_average, &QuorbletAnalogInV2::get_moving_average,
+                     integer("Moving Average Length", 1, 50, 50))}),
         kind<QuorbletAnalogInV3>({
             value("Voltage", &QuorbletAnalogInV3::get_voltage, "mV"),
             chip_temperature("°C/100"),

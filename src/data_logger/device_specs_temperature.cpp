@@ -26,7 +26,7 @@ template <class D> static KindSpec ptc() {
             value("Resistance", with_sensor(&D::get_resistance)),
             chip_temperature(),
         },
-        {setting(&D::set_wire_mode,
+        {setting(&D::set_wire_mode, &D::get_wire_mode,
                  choice("Wire Mode",
                         {{"2-Wire", D::WIRE_MODE_2}, {"3-Wire", D::WIRE_MODE_3}, {"4-Wire", D::WIRE_MODE_4}},
                         "2-Wire"))});
@@ -39,7 +39,7 @@ template <class D> static KindSpec thermocouple() {
             value("Error State", &D::get_error_state, {"Over/Under Voltage", "Open Circuit"}),
             chip_temperature(),
         },
-        {setting(&D::set_configuration,
+        {setting(&D::set_configuration, &D::get_configuration,
                  choice("Averaging",
                         {{"1", D::AVERAGING_1},
                          {"2", D::AVERAGING_2},
@@ -69,7 +69,7 @@ template <class D> static KindSpec temperature_ir() {
             value("Object Temperature", &D::get_object_temperature, "°C/10"),
             chip_temperature("°C/10"),
         },
-        {setting(&D::set_emissivity, integer("Emissivity", 6553, 65'535, 65'535))});
+        {setting(&D::set_emissivity, &D::get_emissivity, integer("Emissivity", 6553, 65'535, 65'535))});
 }
 
 std::vector<KindSpec> temperature_specs() {
@@ -77,12 +77,12 @@ std::vector<KindSpec> temperature_specs() {
         ptc<QuorbletIndustrialPTC>(),
         ptc<QuorbletPTC>(),
         ptc<QuorbletPTCV2>(),
-        kind<QuorbletTemperature>(
-            {value("Temperature", &QuorbletTemperature::get_temperature, "°C/100")},
-            {setting(&QuorbletTemperature::set_i2c_mode, choice("I2C Mode",
-                                                                {{"400kHz", QuorbletTemperature::I2C_MODE_FAST},
-                                                                 {"100kHz", QuorbletTemperature::I2C_MODE_SLOW}},
-                                                                "400kHz"))}),
+        kind<QuorbletTemperature>({value("Temperature", &QuorbletTemperature::get_temperature, "°C/100")},
+                                  {setting(&QuorbletTemperature::set_i2c_mode, &QuorbletTemperature::get_i2c_mode,
+                                           choice("I2C Mode",
+                                                  {{"400kHz", QuorbletTemperature::I2C_MODE_FAST},
+                                                   {"100kHz", QuorbletTemperature::I2C_MODE_SLOW}},
+                                                  "400kHz"))}),
         kind<QuorbletTemperatureV2>({
             value("Temperature", &QuorbletTemperatureV2::get_temperature, "°C/100"),
             chip_temperature(),

@@ -17,6 +17,12 @@ void LoggerTimer::start() {
         thread_ = std::thread(&LoggerTimer::run, this);
 }
 
+void LoggerTimer::hurry() {
+    std::lock_guard lock(mutex_);
+    hurried_ = true;
+    changed_.notify_all();
+}
+
 void LoggerTimer::stop() {
     std::lock_guard lock(mutex_);
     stopping_ = true;
@@ -51,6 +57,7 @@ void LoggerTimer::run() {
 bool LoggerTimer::wait_until(std::unique_lock<std::mutex> &lock, Clock::time_point time) {
     // Waiting for a time that is over would still give the processor away.
     if (Clock::now() < time)
-        changed_.wait_until(lock, time, [this] { return stopping_; });
+        changed_.wait_until(lock, time, [this] { return hurried_ || stopping_; });
+    hurried_ = false;
     return stopping_;
 }

@@ -18,7 +18,8 @@ public:
 
     void start();
     bool is_running() const { return thread_.joinable(); }
-    void stop(); // does not wait for a sample that is being taken
+    void hurry(); // takes the next sample now
+    void stop();  // does not wait for a sample that is being taken
     // Whether the last sample was done by then.
     bool join_until(Clock::time_point deadline);
 
@@ -30,6 +31,6 @@ private:
     const std::function<void()> sample_;
     std::mutex mutex_;
     std::condition_variable changed_;
-    bool stopping_ = false, ended_ = false;
+    bool hurried_ = false, stopping_ = false, ended_ = false;
     std::thread thread_;
 };

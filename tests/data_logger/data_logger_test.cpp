@@ -4,17 +4,20 @@
 
 #include "bindings/quorblet_accelerometer.h"
 #include "bindings/quorblet_ambient_light.h"
+#include "bindings/quorblet_ambient_light_v2.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
 #include "bindings/scripted_peer.h"
 #include "data_logger/support.h"
 #include "simulator/simulator.h"
 
+using testing::AnyOf;
 using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::StartsWith;
 
 namespace {
 
@@ -94,10 +97,8 @@ TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesIts
 
 TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
     auto &device = simulator.plug<QuorbletAmbientLight>("abc");
-    auto &io = simulator.plug<QuorbletIO4V2>("xyz");
     device.set("get_illuminance", 111);
-    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"}),
-                         make_entry<QuorbletIO4V2>("xyz", {})};
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
     auto logger = start();
     ASSERT_TRUE(wait_for_raw("111"));
 
@@ -108,11 +109,40 @@ TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
     device.set("get_illuminance", 222);
     simulator.refuse_connections(false);
     ASSERT_TRUE(wait_for_raw("222"));
-    EXPECT_TRUE(simulator.wait_for([&] { return io.requests("set_configuration").size() == 8; }));
     logger->stop();
     const std::string address = "127.0.0.1:" + std::to_string(simulator.port());
     EXPECT_EQ(events.count("WARNING Connection to " + address + " is lost, trying to reconnect"), 1u);
     EXPECT_EQ(events.count("INFO Connection to " + address + " is back"), 1u);
+}
+
+// Nobody tells the logger what has restarted while the connection was down.
+TEST_P(DataLoggerRun, NoValueIsMeasuredWithLostOptions) {
+    auto &restarted = simulator.plug<QuorbletAmbientLightV2>("abc"), &counter = simulator.plug<QuorbletIO4V2>("xyz");
+    restarted.live("get_illuminance", [&] { return restarted.get("get_configuration")["integration_time"]; });
+    for (const char *absent : {"de1", "de2", "de3"}) // each call to them takes a second
+        config["devices"].push_back(make_entry<QuorbletAmbientLightV2>(absent, {"Illuminance"}));
+    config["devices"].push_back(make_entry<QuorbletAmbientLightV2>("abc", {"Illuminance"}, 0.001));
+    config["devices"].back()["options"]["Integration Time"]["value"] = "400ms";
+    config["devices"].push_back(make_entry<QuorbletIO4V2>("xyz", {"Edge Count (Channel2)"}));
+    auto logger = start();
+    const std::string integration_time = std::to_string(QuorbletAmbientLightV2::INTEGRATION_TIME_400MS);
+    ASSERT_TRUE(wait_for_raw(integration_time));
+    ASSERT_TRUE(simulator.wait_for([&] { return counter.requests("set_edge_count_configuration").size() == 4; }));
+    counter.store("get_edge_count", 40, {2, false});
+    ASSERT_TRUE(wait_for_raw("40"));
+
+    simulator.refuse_connections(true);
+    simulator.close_connections();
+    ASSERT_TRUE(wait_for_raw("Not connected (-8)"));
+    restarted.restart();
+    samples.clear();
+    simulator.refuse_connections(false);
+    EXPECT_TRUE(wait_for_raw(integration_time));
+    EXPECT_TRUE(wait_for_raw("40"));
+    logger->stop();
+    for (const CSVData &sample : samples.items())
+        EXPECT_THAT(sample.raw_data, AnyOf(StartsWith("ERROR"), sample.uid == "abc" ? integration_time : "40"));
+    EXPECT_EQ(counter.requests("set_configuration").size(), 4u);
 }
 
 // The daemon may be silent, or end, while the logger proves its secret.

@@ -10,6 +10,7 @@
 #include "bindings/quorblet_gps_v2.h"
 #include "bindings/quorblet_industrial_ptc.h"
 #include "bindings/quorblet_io16.h"
+#include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_laser_range_finder_v2.h"
 #include "bindings/quorblet_multi_touch.h"
 #include "bindings/quorblet_outdoor_weather.h"
@@ -192,6 +193,66 @@ TEST_F(DeviceSpecsTest, AppliesEveryOptionWithItsCall) {
         }
         simulator.unplug("abc");
     }
+}
+
+// Setting up a counter sets it to 0, and some devices have a memory that wears out.
+TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
+    for (const auto &[name, kind] : device_specs()) {
+        if (kind.options.empty())
+            continue;
+        SimulatedDevice &simulated = plug(kind);
+        auto device = kind.create("abc", connection);
+        std::vector<int> arguments;
+        for (const OptionSpec &option : kind.options)
+            arguments.push_back(pick(option, catalogue().at(name)["options"][arguments.size()], 1).first);
+
+        auto restore = [&] {
+            const size_t before = simulated.requests().size();
+            kind.restore(*device, arguments);
+            device->get_identity(); // so that all has arrived
+            std::vector<Request> requests = simulated.requests();
+            requests.erase(requests.begin(), requests.begin() + before);
+            return requests;
+        };
+        auto is_change = [](const Request &request) {
+            return request.function.starts_with("set_") || request.function.starts_with("enable_");
+        };
+        kind.apply(*device, arguments);
+        device->get_identity();
+        json state;
+        for (const Request &request : restore()) {
+            EXPECT_FALSE(is_change(request)) << name << " " << request.function << request.values;
+            if (!is_change(request))
+                state.push_back({request.function, request.values, simulated.get(request.function, request.values)});
+        }
+        simulated.restart();
+        EXPECT_TRUE(std::ranges::any_of(restore(), is_change)) << name;
+        for (const json &question : state)
+            EXPECT_EQ(simulated.get(question[0].get<std::string>(), question[1]), question[2]) << name << question;
+        simulator.unplug("abc");
+    }
+}
+
+TEST_F(DeviceSpecsTest, LeavesOutputsThatSomebodyHasSwitched) {
+    auto &io = simulator.plug<QuorbletIO4V2>("abc");
+    const KindSpec &kind = device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME);
+    auto device = kind.create("abc", connection);
+    std::vector<int> arguments;
+    for (const char *mode : {"Output High", "Input", "Input Pull-Up", "Output Low"})
+        arguments.push_back(std::get<ChoiceOption>(kind.options[0].type).find(mode)->argument);
+    arguments.resize(kind.options.size(), 0);
+    kind.apply(*device, arguments);
+
+    const QuorbletIO4V2 other("abc", connection);
+    other.set_configuration(0, 'o', false);
+    other.set_configuration(1, 'o', true);
+    other.set_configuration(2, 'i', false);
+    other.set_configuration(3, 'i', true);
+    kind.restore(*kind.create("abc", connection), arguments);
+    EXPECT_EQ(io.get("get_configuration", 0), (json{{"direction", "o"}, {"value", false}}));
+    EXPECT_EQ(io.get("get_configuration", 1), (json{{"direction", "o"}, {"value", true}}));
+    EXPECT_EQ(io.get("get_configuration", 2), (json{{"direction", "i"}, {"value", true}}));
+    EXPECT_EQ(io.get("get_configuration", 3), (json{{"direction", "o"}, {"value", false}}));
 }
 
 TEST_F(DeviceSpecsTest, ComputesArgumentsFromOptions) {
