@@ -8,16 +8,25 @@
 #include "bindings/error.h"
 #include "bindings/uid.h"
 #include "core/file_writing.h"
+#include "core/utf8.h"
 #include "data_logger/config_validator.h"
 #include "data_logger/event_logger.h"
 
 using nlohmann::json;
 
-static std::string read_file(const std::string &file_name) {
+static json read_file(const std::string &file_name) {
     std::ifstream file(file_name, std::ios::binary);
     if (!file)
         throw std::system_error(errno, std::generic_category(), "Could not open " + file_name);
-    return {std::istreambuf_iterator(file), {}}; // throws if it can't be read
+    const std::string bytes{std::istreambuf_iterator(file), {}}; // throws if it can't be read
+    // Copying and writing a tree takes more of the stack with each level.
+    constexpr int DEPTH_LIMIT = 100;
+    const auto check_depth = [](int depth, json::parse_event_t, const json &) {
+        if (depth > DEPTH_LIMIT)
+            throw std::runtime_error("There are too many objects and arrays inside each other");
+        return true;
+    };
+    return json::parse(decode_text(QByteArray::fromStdString(bytes)).toStdString(), check_depth);
 }
 
 // Without the last words that were read, which may be the secret.
@@ -30,7 +39,7 @@ std::optional<json> load_and_validate_config(const std::string &file_name) {
     EventLogger::info("Loading config from file: " + file_name);
     json config;
     try {
-        config = json::parse(read_file(file_name));
+        config = read_file(file_name);
     } catch (const std::exception &exception) {
         EventLogger::critical("Could not parse config file as JSON: " + describe(exception));
         return std::nullopt;

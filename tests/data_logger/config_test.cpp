@@ -246,14 +246,28 @@ TEST(Config, AFailedSaveKeepsTheOldFile) {
 TEST(Config, WhatCanNotBeReadGivesNothing) {
     TemporaryDirectory directory;
     write_text(directory / "empty.json", "");
+    write_text(directory / "deep.json", std::string(200'000, '[') + std::string(200'000, ']'));
     write_text(directory / "invalid.json", "[]");
     EventRecorder events;
     EXPECT_EQ(load_and_validate_config(directory / "empty.json"), std::nullopt);
     EXPECT_EQ(load_and_validate_config(directory / "missing.json"), std::nullopt);
     EXPECT_EQ(load_and_validate_config(directory / "."), std::nullopt);
+    EXPECT_EQ(load_and_validate_config(directory / "deep.json"), std::nullopt);
     EXPECT_THAT(events.messages(), testing::Each(HasSubstr("CRITICAL Could not parse config file as JSON: ")));
-    EXPECT_EQ(events.messages().size(), 3u);
+    EXPECT_EQ(events.messages().size(), 4u);
     EXPECT_EQ(load_and_validate_config(directory / "invalid.json"), std::nullopt);
+}
+
+// Earlier versions on Windows wrote it so for every home folder with an umlaut.
+TEST(Config, IsReadInTheEncodingOfWindows) {
+    TemporaryDirectory directory;
+    json config = make_full_config();
+    config["data"]["csv"]["file_name"] = "C:/Users/J?rg/data.csv";
+    std::string text = config.dump();
+    text.replace(text.find('?'), 1, "\xf6");
+    write_text(directory / "config.json", text);
+    config["data"]["csv"]["file_name"] = "C:/Users/Jörg/data.csv";
+    EXPECT_EQ(load_and_validate_config(directory / "config.json"), config);
 }
 
 TEST(Config, ABrokenFileDoesNotGiveTheSecretAway) {

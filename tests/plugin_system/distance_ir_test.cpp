@@ -38,11 +38,12 @@ INSTANTIATE_TEST_SUITE_P(DistanceIR, TabCases, testing::ValuesIn(CASES), tab_cas
 TEST(SamplePoints, AreReadFromLinesOfText) {
     EXPECT_THAT(parse_sample_points(FILE_WITH_POINTS),
                 ElementsAre(SamplePoint{80, 400}, SamplePoint{40, 900}, SamplePoint{20, 1800}, SamplePoint{10, 2900}));
+    EXPECT_THAT(parse_sample_points("80:400 # T\xFCr"), ElementsAre(SamplePoint{80, 400})); // from Windows
     const std::pair<QByteArray, std::string> malformed[] = {{"80;400", "error code 1"},
                                                             {"80:400:1", "error code 2"},
                                                             {"eighty:400", "error code 3"},
                                                             {"80:", "error code 3"},
-                                                            {"80:400 \xFF", "UTF-8"}};
+                                                            {"80:400 \xFF", "error code 3"}};
     for (const auto &[text, error] : malformed)
         EXPECT_THAT(message_of([&, text = text] { parse_sample_points(text); }), testing::HasSubstr(error));
 }

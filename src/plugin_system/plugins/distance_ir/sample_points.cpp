@@ -28,12 +28,8 @@ int parse_number(const QString &text) {
 } // namespace
 
 std::vector<SamplePoint> parse_sample_points(const QByteArray &text) {
-    const std::optional<QString> lines = decode_utf8(text);
-    if (!lines)
-        throw std::invalid_argument("Sample points file is not a text in UTF-8");
-
     std::vector<SamplePoint> points;
-    for (const QString &whole_line : lines->split('\n')) {
+    for (const QString &whole_line : decode_text(text).split('\n')) {
         QString line = whole_line.section('#', 0, 0).trimmed();
         if (line.startsWith(QChar::ByteOrderMark))
             line.remove(0, 1);
