@@ -3,6 +3,10 @@
 #include <cerrno>
 #include <system_error>
 
+#include <fcntl.h>
+#include <poll.h>
+#include <unistd.h>
+
 #include "data_logger/event_logger.h"
 
 namespace fs = std::filesystem;
@@ -15,6 +19,11 @@ static char get_last_character(const fs::path &path) {
     return char(file.get());
 }
 
+CSVWriter::~CSVWriter() {
+    if (pipe_ >= 0)
+        ::close(pipe_);
+}
+
 void CSVWriter::open() {
     fs::path directory = path_.parent_path();
     if (path_.empty() || (!directory.empty() && !fs::is_directory(directory)))
@@ -22,9 +31,12 @@ void CSVWriter::open() {
 
     std::error_code not_there;
     bool has_rows = fs::is_regular_file(path_, not_there) && fs::file_size(path_) > 0;
-    file_.pubsetbuf(nullptr, 0);
-    if (!file_.open(path_, std::ios::app | std::ios::binary))
-        throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
+    is_pipe_ = fs::is_fifo(path_, not_there);
+    if (is_pipe_) {
+        beginning_ = HEADER;
+        return; // the first row looks for a reader
+    }
+    open_file();
     if (!has_rows)
         beginning_ = HEADER;
     else if (get_last_character(path_) != '\n')
@@ -34,6 +46,24 @@ void CSVWriter::open() {
     } catch (const std::system_error &) {
         // The disk is full. The first row tries again, and tells.
     }
+}
+
+void CSVWriter::open_file() {
+    file_.pubsetbuf(nullptr, 0);
+    if (!file_.open(path_, std::ios::app | std::ios::binary))
+        throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
+}
+
+// Opening a pipe that nobody reads, and writing to one that is full, would never come back.
+void CSVWriter::wait_for_reader() {
+    constexpr int PATIENCE_MS = 10'000;
+    if (pipe_ < 0)
+        pipe_ = ::open(path_.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    pollfd room{pipe_, POLLOUT, 0};
+    if (pipe_ < 0 || poll(&room, 1, PATIENCE_MS) != 1)
+        throw std::runtime_error("Nobody reads " + path_.string());
+    if (!file_.is_open())
+        open_file();
 }
 
 void CSVWriter::begin() {
@@ -57,6 +87,8 @@ static void append_field(std::string &row, std::string_view field) {
 }
 
 void CSVWriter::write(const CSVData &sample) {
+    if (is_pipe_)
+        wait_for_reader();
     begin();
     row_.clear();
     for (const std::string *field :
