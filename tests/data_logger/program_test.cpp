@@ -119,4 +119,22 @@ TEST(Program, WritesAllSamplesBeforeItEnds) {
     EXPECT_EQ(rows, sampled);
 }
 
+TEST(Program, EndsWithItsTerminalEvenIfNobodyReadsItsSamples) {
+    Simulator simulator;
+    simulator.plug<QuorbletAmbientLight>("abc");
+    TemporaryDirectory directory;
+    std::string config = directory / "config.json", csv = directory / "pipe";
+    nlohmann::json tree = make_config(simulator.port());
+    tree["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"}, 0.01)};
+    tree["data"]["csv"] = {{"enabled", true}, {"file_name", csv}};
+    write_text(config, tree.dump());
+    mkfifo(csv.c_str(), 0600);
+
+    Program program({config});
+    EXPECT_TRUE(program.wait_for_output("CRITICAL - [Job:CSV-Writer] Nobody reads " + csv));
+    program.send_signal(SIGHUP);
+    EXPECT_EQ(program.wait(), 0);
+    EXPECT_THAT(program.output(), HasSubstr("samples were lost"));
+}
+
 } // namespace

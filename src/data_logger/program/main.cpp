@@ -93,12 +93,15 @@ void start_console_log(const std::string &level) {
     }
 }
 
-std::atomic<bool> interrupted = false;
-static_assert(std::atomic<bool>::is_always_lock_free);
+std::atomic<int> received_signal = 0;
+static_assert(std::atomic<int>::is_always_lock_free);
 
 void handle_signals() {
+    const auto handle = [](int signal) { received_signal = signal; };
     for (int signal : {SIGINT, SIGTERM})
-        std::signal(signal, [](int) { interrupted = true; });
+        std::signal(signal, handle);
+    if (std::signal(SIGHUP, handle) == SIG_IGN) // by nohup
+        std::signal(SIGHUP, SIG_IGN);
     survive_write_errors();
 }
 
@@ -115,9 +118,9 @@ int run_logger(const Arguments &arguments) {
     auto logger = start_logger(*config);
     if (!logger)
         return DataLoggerException::DL_CRITICAL_ERROR;
-    while (!interrupted)
+    while (!received_signal)
         std::this_thread::sleep_for(250ms);
-    EventLogger::info("Received SIGINT/SIGTERM");
+    EventLogger::info(received_signal == SIGHUP ? "Received SIGHUP" : "Received SIGINT/SIGTERM");
     logger->stop();
     return 0;
 }
