@@ -45,7 +45,7 @@ QString current_time() {
     const auto micros = std::chrono::duration_cast<microseconds>(now).count();
     const auto time = QDateTime::fromMSecsSinceEpoch(micros / 1000);
     const int offset = time.offsetFromUtc() / 60;
-    return time.toString("yyyy-MM-ddTHH:mm:ss") +
+    return QLocale::c().toString(time, "yyyy-MM-ddTHH:mm:ss") +
            QString::asprintf(".%06d%c%02d:%02d", static_cast<int>(micros % 1'000'000), offset < 0 ? '-' : '+',
                              std::abs(offset) / 60, std::abs(offset) % 60);
 }

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QLocale>
 
 #include "core/file_writing.h"
 #include "core/resources.h"
@@ -10,7 +11,7 @@
 
 void save_with_stamp(QWidget *parent, const QString &title, const QString &name, const QByteArray &report,
                      const QString &failure, QIODevice::OpenMode mode) {
-    const QString stamp = QDateTime::currentDateTime().toString("yyyy-MM-dd_HH-mm-ss");
+    const QString stamp = QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd_HH-mm-ss");
     const QString proposal = QDir::toNativeSeparators(get_home_path() + '/' + name.arg(stamp));
     const QString path = get_save_file_name(parent, title, proposal);
     if (path.isEmpty())

@@ -14,3 +14,17 @@ TEST(Log, ErrorsGoToStandardErrorWithTimeAndPlace) {
                 testing::MatchesRegex(
                     "[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ <ERROR> <log_test.cpp:[0-9]+> disk is full\n"));
 }
+
+// Other programs read it. The environment counts from the start of a process.
+TEST(Log, HasTheSameDigitsInEveryCountry) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const QByteArray country = qgetenv("LC_ALL");
+    qputenv("LC_ALL", "fa_IR.UTF-8");
+    const auto fail = [] {
+        install_log();
+        qCritical("disk is full");
+        std::exit(0);
+    };
+    EXPECT_EXIT(fail(), testing::ExitedWithCode(0), "[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ <ERROR>");
+    country.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", country);
+}

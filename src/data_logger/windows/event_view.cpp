@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QDateTime>
 #include <QLabel>
+#include <QLocale>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTextEdit>
@@ -22,7 +23,7 @@ public:
     explicit GUILogger(GuiQueue<Line> queue) : OutputLogger("GUILogger", EventLogger::INFO), queue_(std::move(queue)) {}
 
     void write(EventLogger::Level level, const std::string &message) override {
-        const QString time = QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss");
+        const QString time = QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd HH:mm:ss");
         const QString name = QString::fromStdString(EventLogger::level_name(level)).leftJustified(8);
         const QString text = QString::fromStdString(message).toHtmlEscaped();
         const QString line = QString("%1 - <b>%2</b> - %3").arg(time, name, text);

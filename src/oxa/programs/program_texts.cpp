@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QDateTime>
+#include <QLocale>
 
 #include "core/numbers.h"
 
@@ -90,7 +91,7 @@ QString get_program_short_status(const ProgramOptions &options, const ProgramSta
 }
 
 QString timestamp_to_date_at_time(qint64 seconds) {
-    return QDateTime::fromSecsSinceEpoch(seconds).toString("yyyy-MM-dd 'at' HH:mm:ss");
+    return QLocale::c().toString(QDateTime::fromSecsSinceEpoch(seconds), "yyyy-MM-dd 'at' HH:mm:ss");
 }
 
 QString get_file_display_size(qint64 bytes) {

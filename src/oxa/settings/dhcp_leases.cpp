@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QDateTime>
+#include <QLocale>
 #include <QPushButton>
 #include <QStandardItemModel>
 #include <QTreeView>
@@ -72,7 +73,7 @@ void OXATabSettingsAPDhcpLeasesDialog::show_leases(const QString &leases) {
         if (fields.size() != 5)
             continue;
         const QString expiration =
-            QDateTime::fromSecsSinceEpoch(fields[0].toLongLong()).toString("yyyy-MM-dd HH:mm:ss");
+            QLocale::c().toString(QDateTime::fromSecsSinceEpoch(fields[0].toLongLong()), "yyyy-MM-dd HH:mm:ss");
         QList<QStandardItem *> row;
         for (const QString &text : {fields[3], fields[1], fields[2], expiration})
             row += new QStandardItem(text);

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <QLocale>
 #include <QPushButton>
 
 #include "core/attempt.h"
@@ -41,7 +42,8 @@ void OXATabImportExportExport::refresh_program_list() {
 }
 
 void OXATabImportExportExport::export_archive(const QStringList &identifiers) {
-    const QString name = "oxa-quorb-export-" + QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss") + ".qnrqa";
+    const QString name =
+        "oxa-quorb-export-" + QLocale::c().toString(QDateTime::currentDateTime(), "yyyyMMdd-HHmmss") + ".qnrqa";
     const QPointer<OXATabImportExportExport> alive(this);
     const QString target = get_save_file_name(window(), "Save Archive", QDir(last_directory_).filePath(name),
                                               "Quenlo OXA-Quorb Archive(*.qnrqa)");

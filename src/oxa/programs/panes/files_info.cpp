@@ -4,6 +4,7 @@
 #include <QGridLayout>
 #include <QInputDialog>
 #include <QLineEdit>
+#include <QLocale>
 #include <QVBoxLayout>
 
 #include "core/job.h"
@@ -60,7 +61,8 @@ void ProgramInfoFiles::build_tree(const nlohmann::ordered_json &listing, QStanda
                 const qint64 time = entry.at("l");
                 parent->setChild(
                     item->row(), 2,
-                    make_number_item(QDateTime::fromSecsSinceEpoch(time).toString("yyyy-MM-dd HH:mm:ss"), time));
+                    make_number_item(QLocale::c().toString(QDateTime::fromSecsSinceEpoch(time), "yyyy-MM-dd HH:mm:ss"),
+                                     time));
                 total += size;
             }
             return total;

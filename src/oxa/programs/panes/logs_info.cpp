@@ -1,6 +1,7 @@
 #include "oxa/programs/panes/logs_info.h"
 
 #include <QDateTime>
+#include <QLocale>
 
 #include "oxa/programs/panes/log_view.h"
 
@@ -65,7 +66,7 @@ void ProgramInfoLogs::build_tree(const nlohmann::ordered_json &listing, QStandar
         QStringList path = {CONTINUOUS};
         if (name->started) {
             const QDateTime time = QDateTime::fromSecsSinceEpoch(*name->started);
-            path = QStringList{time.toString("yyyy-MM-dd"), time.toString("HH:mm:ss")};
+            path = QStringList{QLocale::c().toString(time, "yyyy-MM-dd"), QLocale::c().toString(time, "HH:mm:ss")};
         }
         QStandardItem *log = make_item(name->stream, FILE);
         log->setData(file_name, FILE_NAME_ROLE);

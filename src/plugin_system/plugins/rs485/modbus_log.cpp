@@ -3,6 +3,7 @@
 #include <map>
 
 #include <QHeaderView>
+#include <QLocale>
 #include <QTime>
 
 #include "bindings/quorblet_rs485.h"
@@ -91,7 +92,7 @@ void ModbusLog::add(const ModbusEvent &event) {
     const auto number = [](std::optional<int> value, const char *format = "%d") {
         return value ? QString::asprintf(format, *value) : "?";
     };
-    QStringList texts = {QTime::currentTime().toString("HH:mm:ss"),
+    QStringList texts = {QLocale::c().toString(QTime::currentTime(), "HH:mm:ss"),
                          number(event.request_id),
                          event.slave_address,
                          event.function + (event.is_request ? " Request" : " Response"),
