@@ -9,12 +9,12 @@
 #include <QVBoxLayout>
 
 #include "core/device_info.h"
-#include "main_window/scrolled_content.h"
 #include "plugin_system/comcu_plugin_base.h"
 #include "plugin_system/main_window_services.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/controls.h"
+#include "widgets/scrolled_content.h"
 #include "widgets/utilities.h"
 
 namespace {

@@ -5,8 +5,8 @@
 
 #include "main_window/device_tree.h"
 #include "main_window/host_fields.h"
-#include "main_window/scrolled_content.h"
 #include "widgets/controls.h"
+#include "widgets/scrolled_content.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <QStyle>
 #include <QVBoxLayout>
 
 #include "data_logger/config.h"
@@ -13,6 +14,7 @@
 #include "data_logger/time_format.h"
 #include "data_logger/windows/file_names.h"
 #include "widgets/controls.h"
+#include "widgets/scrolled_content.h"
 #include "widgets/secret_row.h"
 #include "widgets/utilities.h"
 
@@ -53,12 +55,17 @@ std::string selected(const QComboBox *combo) {
 
 } // namespace
 
-LoggerSettingsPage::LoggerSettingsPage(const std::vector<HostInfo> &host_infos) {
-    auto *layout = new QVBoxLayout(this);
+LoggerSettingsPage::LoggerSettingsPage(const std::vector<HostInfo> &host_infos) : content_(add_scrolled_content(this)) {
+    auto *layout = new QVBoxLayout(content_);
     layout->addWidget(make_host_group(host_infos));
     layout->addWidget(make_data_group());
     layout->addWidget(make_debug_group());
     layout->addStretch();
+}
+
+QSize LoggerSettingsPage::minimumSizeHint() const {
+    const int scroll_bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
+    return {content_->minimumSizeHint().width() + scroll_bar, QWidget::minimumSizeHint().height()};
 }
 
 QWidget *LoggerSettingsPage::make_host_group(const std::vector<HostInfo> &host_infos) {

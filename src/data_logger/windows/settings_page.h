@@ -35,6 +35,8 @@ public:
     };
     Host host() const;
 
+    QSize minimumSizeHint() const override; // only its height may be too small
+
 private:
     // A switch, and the name of a file that is written while it is on.
     struct FileFields {
@@ -51,6 +53,7 @@ private:
     void select_host(int index);
     void show_example();
 
+    QWidget *const content_;
     const std::chrono::system_clock::time_point example_time_ = std::chrono::system_clock::now();
 
     QComboBox *combo_host_;

@@ -1,4 +1,4 @@
-#include "main_window/scrolled_content.h"
+#include "widgets/scrolled_content.h"
 
 #include <QScrollArea>
 #include <QVBoxLayout>
