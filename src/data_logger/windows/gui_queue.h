@@ -6,10 +6,13 @@
 #include <mutex>
 #include <vector>
 
-#include "core/deliver.h"
+#include <QTimer>
 
-// Brings items from any thread to a window, all that have come meanwhile at once: a thousand a second then cost the GUI
-// thread no more than a few turns.
+#include "core/deliver.h"
+#include "core/failure.h"
+
+// Brings items from any thread to a window, ten times a second all that have come meanwhile: painting each by itself
+// would keep a small computer busy.
 template <class T> class GuiQueue {
 public:
     // Made in the GUI thread. Nothing is shown once context is gone.
@@ -21,15 +24,20 @@ public:
         state_->items.push_back(std::move(item));
         if (state_->items.size() > 1)
             return; // the first one has called for it
-        deliver(context_, [state = state_, show = show_] {
-            std::unique_lock lock(state->mutex);
-            std::vector<T> items = std::exchange(state->items, {});
-            lock.unlock();
-            show(std::move(items));
-        });
+        deliver(context_,
+                [*this] { QTimer::singleShot(INTERVAL_MS, context_, [*this] { guard([this] { show(); }); }); });
     }
 
 private:
+    static constexpr int INTERVAL_MS = 100;
+
+    void show() const {
+        std::unique_lock lock(state_->mutex);
+        std::vector<T> items = std::exchange(state_->items, {});
+        lock.unlock();
+        show_(std::move(items));
+    }
+
     struct State {
         std::mutex mutex;
         std::vector<T> items;
