@@ -209,6 +209,7 @@ OXAUpdateQuenloSoftwareDialog::OXAUpdateQuenloSoftwareDialog(QWidget *parent, co
     text_->setObjectName("tedit_main");
     text_->setReadOnly(true);
     progress_text_->setObjectName("label_pbar");
+    progress_text_->setTextFormat(Qt::PlainText);
     progress_text_->setAlignment(Qt::AlignCenter);
     bar_->setObjectName("pbar");
     button_close_->setObjectName("pbutton_n");

@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include <QTextDocument>
+
+static constexpr int TOOL_TIP_LENGTH = 2000; // about a screen
+
 void SampleTable::add(std::vector<CSVData> samples) {
     // What would leave the table at once isn't worth a row.
     const auto skipped = std::max<qint64>(0, qint64(samples.size()) - MAXIMUM_ROWS);
@@ -35,7 +39,9 @@ QVariant SampleTable::data(const QModelIndex &index, int role) const {
     const CSVData &sample = samples_.at(size_t(index.row()));
     const std::string *const texts[] = {&sample.timestamp, &sample.name,     &sample.uid,
                                         &sample.var_name,  &sample.raw_data, &sample.var_unit};
-    return QString::fromStdString(*texts[index.column()]);
+    const QString text = QString::fromStdString(*texts[index.column()]);
+    // What came over a serial line could be rich text, and name files that never end.
+    return role == Qt::ToolTipRole ? Qt::convertFromPlainText(text.left(TOOL_TIP_LENGTH), Qt::WhiteSpaceNormal) : text;
 }
 
 QVariant SampleTable::headerData(int section, Qt::Orientation orientation, int role) const {

@@ -1,7 +1,6 @@
 #include "data_logger/windows/setup_dialog.h"
 
 #include <QDir>
-#include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
 #include <QTabBar>
@@ -199,13 +198,16 @@ void SetupDialog::save_config() {
     if (!self || chosen.isEmpty())
         return;
     const QString file_name = with_extension(chosen, ".json");
+    const auto save = [this, file_name] {
+        if (!::save_config(create_config(), file_name.toStdString()))
+            show_warning("Save Config", "Could not save config to file! See Debug tab for details.", this);
+    };
     // The file dialog has asked only about the name as it was typed.
-    if (file_name != chosen && QFile::exists(file_name) &&
-        QMessageBox::question(this, "Save Config", file_name + " already exists.\nDo you want to replace it?",
-                              QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
-        return;
-    if (self && !::save_config(create_config(), file_name.toStdString()))
-        show_warning("Save Config", "Could not save config to file! See Debug tab for details.", this);
+    if (file_name != chosen && QFile::exists(file_name))
+        ask(this, "Save Config", file_name + " already exists.\nDo you want to replace it?", save,
+            QMessageBox::Yes | QMessageBox::No);
+    else
+        save();
 }
 
 void SetupDialog::highlight_events(bool highlight) {

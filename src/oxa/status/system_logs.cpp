@@ -83,6 +83,7 @@ OXATabImportExportSystemLogs::OXATabImportExportSystemLogs(const BoardContext &b
     combo_log_->setAccessibleName("Log");
     logs_->setObjectName("stacked_container");
     label_download_->setObjectName("label_download");
+    label_download_->setTextFormat(Qt::PlainText);
     label_download_->setWordWrap(true);
     progress_download_->setObjectName("progress_download");
     progress_download_->setAlignment(Qt::AlignCenter);

@@ -85,6 +85,18 @@ TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
     EXPECT_EQ(first_row(), 1);
 }
 
+// It may come over a serial line.
+TEST(SampleTable, ToolTipsShowTextAsItIs) {
+    SampleTable table;
+    const std::string raw = "<img src=\"file:///dev/ptmx\"> & more";
+    table.add({{"", "", "", "", raw, ""}});
+    const QModelIndex cell = table.index(0, 4);
+    EXPECT_EQ(cell.data().toString().toStdString(), raw);
+    QTextDocument tool_tip;
+    tool_tip.setHtml(cell.data(Qt::ToolTipRole).toString());
+    EXPECT_EQ(tool_tip.toPlainText().toStdString(), raw);
+}
+
 TEST(SampleView, MakesRoomForSamplesAndCopiesTheSelection) {
     SampleTable samples;
     SampleView view(&samples);
@@ -118,6 +130,15 @@ TEST(SetupDialog, ShowsTheBeginningOfLongMessages) {
     QCoreApplication::processEvents();
     EXPECT_GT(text->horizontalScrollBar()->maximum(), 0);
     EXPECT_EQ(text->horizontalScrollBar()->value(), 0);
+}
+
+TEST(SetupDialog, FitsOnASmallScreenWithAllItsFields) {
+    SetupDialog dialog(nullptr, {local(4223)});
+    for (auto *check : dialog.findChildren<QCheckBox *>())
+        check->setChecked(true);
+    dialog.show();
+    QCoreApplication::processEvents();
+    EXPECT_LT(dialog.minimumSizeHint().height(), 400);
 }
 
 TEST(SetupDialog, TakesAHostAsItIsTyped) {

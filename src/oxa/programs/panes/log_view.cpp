@@ -64,7 +64,9 @@ ProgramInfoLogsView::ProgramInfoLogsView(QWidget *parent, const Session &session
         return label;
     };
     grid->addWidget(make_label("Date / Time:", "label"), 1, 0);
-    grid->addWidget(named(new QLabel(QString("%1 (%2)").arg(when, name ? name->stream : name_)), "Date Time"), 1, 1);
+    auto *date_time = named(new QLabel(QString("%1 (%2)").arg(when, name ? name->stream : name_)), "Date Time");
+    date_time->setTextFormat(Qt::PlainText);
+    grid->addWidget(date_time, 1, 1);
     grid->addWidget(make_label("Content:", "label_4"), 2, 0, Qt::AlignTop);
     grid->addWidget(text_, 2, 1);
     auto *buttons = new QHBoxLayout;
