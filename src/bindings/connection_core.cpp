@@ -40,6 +40,8 @@ void ConnectionCore::open(Lock &lock, int connect_reason) {
     int port = port_;
     lock.unlock();
     std::error_code error = socket->connect(host, port, timing.connect_time_limit);
+    if (!error)
+        socket->limit_silence(timing.silence_limit);
     lock.lock();
     if (attempt_ != socket)
         error = std::make_error_code(std::errc::operation_canceled);

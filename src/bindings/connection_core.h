@@ -13,7 +13,8 @@
 struct ConnectionTiming {
     std::chrono::milliseconds connect_time_limit{5000};
     std::chrono::milliseconds probe_interval{5000};
-    std::chrono::milliseconds pause{100}; // before a loss is reported, and between attempts to reconnect
+    std::chrono::milliseconds pause{100};           // before a loss is reported, and between attempts to reconnect
+    std::chrono::milliseconds silence_limit{15000}; // a link that acknowledges nothing for so long is lost
 };
 
 // The state behind an IPConnection. Devices keep it alive, so that a call to a device whose connection was destroyed

@@ -7,6 +7,7 @@
 #include <thread>
 
 #ifndef _WIN32
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #endif
@@ -134,6 +135,23 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     std::lock_guard lock(state.mutex);
     state.connected = true;
     return state.shut_down ? asio::error::operation_aborted : std::error_code();
+}
+
+// By itself the system goes on for minutes, and what was sent long ago still arrives.
+void TcpSocket::limit_silence(std::chrono::milliseconds limit) {
+#if defined(TCP_USER_TIMEOUT) // Linux
+    constexpr int OPTION = TCP_USER_TIMEOUT;
+    using Unit = std::chrono::milliseconds;
+#elif defined(TCP_RXT_CONNDROPTIME) // macOS
+    constexpr int OPTION = TCP_RXT_CONNDROPTIME;
+    using Unit = std::chrono::seconds;
+#else                               // Windows
+    constexpr int OPTION = 5; // TCP_MAXRT, which some headers lack
+    using Unit = std::chrono::seconds;
+#endif
+    auto value = int(std::chrono::ceil<Unit>(limit).count());
+    setsockopt(state_->socket.native_handle(), IPPROTO_TCP, OPTION, reinterpret_cast<const char *>(&value),
+               sizeof(value));
 }
 
 size_t TcpSocket::read(std::span<uint8_t> buffer, std::error_code &error) {

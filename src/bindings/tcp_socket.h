@@ -14,6 +14,8 @@ public:
     ~TcpSocket();
 
     std::error_code connect(const std::string &host, int port, std::chrono::milliseconds time_limit);
+    // Once connected: what the peer doesn't acknowledge for so long is dropped, and the connection with it.
+    void limit_silence(std::chrono::milliseconds limit);
 
     // Waits for bytes and returns how many came. None means that the peer closed the connection, or an error.
     size_t read(std::span<uint8_t> buffer, std::error_code &error);

@@ -33,9 +33,10 @@ inline Bytes without_sequence_number(Bytes packet) {
 // Only events bring these tests forward, so a lost wake-up or a wait for a gone host would stop them: the host may take
 // an hour to be found unreachable.
 struct ConnectionTest : testing::Test {
-    explicit ConnectionTest(std::chrono::milliseconds probe_interval = std::chrono::hours(1))
+    explicit ConnectionTest(std::chrono::milliseconds probe_interval = std::chrono::hours(1),
+                            std::chrono::milliseconds silence_limit = std::chrono::hours(1))
         : connection(std::make_unique<IPConnection>(
-              ConnectionTiming{std::chrono::hours(1), probe_interval, std::chrono::milliseconds(1)})) {
+              ConnectionTiming{std::chrono::hours(1), probe_interval, std::chrono::milliseconds(1), silence_limit})) {
         connection->register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) {
             events.put({"connected", reason});
         });

@@ -451,4 +451,21 @@ TEST_F(WatchedPeerTest, AnIdleConnectionIsProbed) {
     EXPECT_EQ(without_sequence_number(session.receive()), "00 00 00 00 08 80 00 00"_hex);
 }
 
+struct BrokenLineTest : ConnectionTest {
+    BrokenLineTest() : ConnectionTest(20ms, 100ms) {}
+};
+
+TEST_F(BrokenLineTest, IsALossAndWhatWasSentNeverArrives) {
+    auto session = connect();
+    session.break_line(true);
+    QuorbletUnknown("2f", *connection).set_status_led_config(0);
+    EXPECT_EQ(events.take(), LOST);
+    EXPECT_EQ(events.take(), RECONNECTED);
+    EXPECT_FALSE(peer->accept().receive().empty()) << "the new connection is probed";
+
+    session.break_line(false);
+    session.send("00"_hex); // finds nobody
+    EXPECT_TRUE(session.receive().empty());
+}
+
 } // namespace

@@ -3,6 +3,8 @@
 #define ASIO_STANDALONE
 #include <asio.hpp>
 
+#include <linux/filter.h>
+
 using asio::ip::tcp;
 
 Bytes operator""_hex(const char *text, size_t length) {
@@ -68,6 +70,13 @@ void ScriptedPeer::Session::close() {
     std::error_code error;
     state_->socket.shutdown(tcp::socket::shutdown_both, error);
     state_->socket.close(error);
+}
+
+void ScriptedPeer::Session::break_line(bool broken) {
+    sock_filter drop_everything = BPF_STMT(BPF_RET | BPF_K, 0);
+    const sock_fprog program{1, &drop_everything};
+    setsockopt(state_->socket.native_handle(), SOL_SOCKET, broken ? SO_ATTACH_FILTER : SO_DETACH_FILTER, &program,
+               sizeof(program));
 }
 
 ScriptedPeer::ScriptedPeer(int port, int backlog)

@@ -28,6 +28,8 @@ public:
         void send(const Bytes &bytes);
         Bytes receive(); // the next whole packet, or nothing once the client has closed the connection
         void close();
+        // Everything that the client sends is lost on the way, until the line is whole again.
+        void break_line(bool broken);
 
     private:
         friend class ScriptedPeer;
