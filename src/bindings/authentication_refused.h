@@ -2,8 +2,8 @@
 
 #include "bindings/error.h"
 
-// What IPConnection::authenticate() throws if the daemon has answered first, but not to our secret: it closes the
-// connection to whoever has a wrong one. Without any answer there may be no daemon at all.
+// What IPConnection::authenticate() throws if the connection was closed when the daemon got our proof, as it does with
+// whoever has a wrong secret. One that ends or restarts does so, too, but not several times in a row.
 class AuthenticationRefused : public Error {
 public:
     explicit AuthenticationRefused(const Error &error) : Error(error) {}

@@ -73,7 +73,7 @@ void ConnectionCore::disconnect() {
     if (!link_ && !attempt_ && !reconnect_after_)
         throw not_connected();
     bool was_connected = link_ || reconnect_after_;
-    std::shared_ptr<Link> link = std::move(link_);
+    std::shared_ptr<Link> link = take_link();
     withdraw_reconnect();
     cancel_attempt();
     std::erase_if(queue_, [](const auto &item) { return std::holds_alternative<Packet>(item); });
@@ -99,7 +99,7 @@ void ConnectionCore::end() {
     drop_packets_ = true;
     withdraw_reconnect();
     cancel_attempt();
-    std::shared_ptr<Link> link = std::move(link_);
+    std::shared_ptr<Link> link = take_link();
     std::thread callback_thread = std::move(callback_thread_);
     queue.swap(queue_);
     reason_handlers.swap(reason_handlers_);
@@ -141,7 +141,14 @@ void ConnectionCore::lose(Link &link, int reason) {
 
 void ConnectionCore::report_loss(int reason) {
     reconnect_after_ = link_.get();
-    queue_event(IPConnection::CALLBACK_DISCONNECTED.id, reason, std::move(link_));
+    queue_event(IPConnection::CALLBACK_DISCONNECTED.id, reason, take_link());
+}
+
+// The daemon knows on no other link what it was asked on this one, so a handshake ends with its link.
+std::shared_ptr<Link> ConnectionCore::take_link() {
+    if (auto daemon = devices_.find(DAEMON_UID); daemon != devices_.end())
+        daemon->second->lose_answer();
+    return std::move(link_);
 }
 
 int ConnectionCore::get_connection_state() const {
@@ -242,10 +249,11 @@ Payload ConnectionCore::request(DeviceCore &device, const FunctionInfo &function
     bool sent = send(packet);
     lock.lock();
     if (sent)
-        pending.answered.wait_for(lock, patience(), [&] { return pending.has_answer || device.replaced; });
+        pending.answered.wait_for(lock, patience(),
+                                  [&] { return pending.has_answer || pending.is_lost || device.replaced; });
     device.pending_request_ = nullptr;
     lock.unlock();
-    if (!sent)
+    if (!sent || pending.is_lost)
         throw not_connected();
     if (!pending.has_answer) {
         device.check_not_replaced();

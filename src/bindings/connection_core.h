@@ -87,6 +87,7 @@ private:
     void withdraw_reconnect();
     void cancel_attempt();
     void report_loss(int reason);
+    std::shared_ptr<Link> take_link();
     void queue_event(int callback_id, int reason, std::shared_ptr<Link> lost_link = nullptr);
     void queue_packet(std::span<const uint8_t> packet);
     void route_packet(std::span<const uint8_t> packet);

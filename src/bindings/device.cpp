@@ -83,6 +83,13 @@ void DeviceCore::take_answer(std::span<const uint8_t> packet) {
     pending_request_->answered.notify_one();
 }
 
+void DeviceCore::lose_answer() {
+    if (!pending_request_ || pending_request_->has_answer)
+        return;
+    pending_request_->is_lost = true;
+    pending_request_->answered.notify_one();
+}
+
 bool DeviceCore::answers_identity_question(std::span<const uint8_t> packet) const {
     return get_function_id_from_data(packet) == GET_IDENTITY.id &&
            get_sequence_number_from_data(packet) == identity_question_.sequence_number;

@@ -47,7 +47,7 @@ private:
     struct PendingRequest {
         int function_id, sequence_number;
         std::condition_variable answered;
-        bool has_answer = false;
+        bool has_answer = false, is_lost = false;
         int error_code = 0;
         Payload answer;
     };
@@ -63,6 +63,7 @@ private:
     // From here on the connection's mutex is the guard.
     void replace();
     void take_answer(std::span<const uint8_t> packet);
+    void lose_answer();
     bool handles(int callback_id) const { return handlers_.contains(callback_id) || handlers_.contains(-callback_id); }
 
     bool answers_identity_question(std::span<const uint8_t> packet) const;

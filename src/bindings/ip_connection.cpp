@@ -94,10 +94,9 @@ void IPConnection::unwait() {
 
 namespace {
 
-// The daemon itself answers like a device.
 class QuorbDaemon : public Device {
 public:
-    explicit QuorbDaemon(IPConnection &connection) : Device("2", connection, DEVICE_CLASS) {}
+    explicit QuorbDaemon(IPConnection &connection) : Device(base58encode(DAEMON_UID), connection, DEVICE_CLASS) {}
 
     std::array<uint8_t, 4> get_authentication_nonce() const { return request<std::array<uint8_t, 4>>(1); }
     void authenticate(const std::array<uint8_t, 4> &client_nonce, const std::array<uint8_t, 20> &digest) const {
@@ -137,7 +136,9 @@ void IPConnection::authenticate(const std::string &secret) {
     try {
         daemon.authenticate(client_nonce, digest);
     } catch (const Error &error) {
-        throw AuthenticationRefused(error);
+        if (error.value == Error::NOT_CONNECTED)
+            throw AuthenticationRefused(error);
+        throw;
     }
 }
 

@@ -45,8 +45,8 @@ public:
     void disconnect();
     int get_connection_state() const;
 
-    // Proves that we know the daemon's secret. A daemon that doesn't agree closes the connection, so switch automatic
-    // reconnecting off before and on again after.
+    // Proves that we know the daemon's secret, which is needed again after every reconnect. A daemon that doesn't agree
+    // closes the connection: see AuthenticationRefused. A time-out says nothing about the secret.
     void authenticate(const std::string &secret);
 
     void set_auto_reconnect(bool auto_reconnect);

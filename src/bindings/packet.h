@@ -7,6 +7,7 @@
 // A packet is a header of eight bytes and a payload. The readers take a packet that holds at least its header.
 
 inline constexpr uint32_t BROADCAST_UID = 0; // every device
+inline constexpr uint32_t DAEMON_UID = 1;    // the daemon itself, which answers like a device
 inline constexpr size_t PACKET_HEADER_SIZE = 8;
 
 inline std::array<uint8_t, PACKET_HEADER_SIZE> create_packet_header(uint32_t uid, size_t length, int function_id,

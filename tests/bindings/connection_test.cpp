@@ -1,5 +1,6 @@
 #include "bindings/connection_fixture.h"
 
+#include "bindings/authentication_refused.h"
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_unknown.h"
@@ -130,6 +131,37 @@ TEST_F(ConnectionTest, Authentication) {
         else
             EXPECT_EQ(uint8_t(nonce[0] - first_nonce[0]), 1);
     }
+}
+
+// Whoever waits for the daemon learns at once that its connection is gone, and whether the secret was the reason.
+TEST_F(ConnectionTest, AHandshakeEndsWithItsConnection) {
+    connection->set_timeout(3600);
+    auto session = connect();
+    for (bool knows_secret : {true, false}) {
+        auto failure = in_background([&] {
+            try {
+                connection->authenticate("secret");
+            } catch (const AuthenticationRefused &) {
+                return "refused"s;
+            } catch (const Error &error) {
+                return std::string(error.what());
+            }
+            return "accepted"s;
+        });
+        Bytes request = session.receive();
+        if (!knows_secret) {
+            session.send(answer_to(request, "01 02 03 04"_hex));
+            session.receive();
+        }
+        session.close();
+        EXPECT_EQ(failure.get(), knows_secret ? "Not connected (-8)" : "refused");
+        EXPECT_EQ(events.take(), CLOSED_BY_PEER);
+        EXPECT_EQ(events.take(), RECONNECTED);
+        session = peer->accept();
+    }
+
+    connection->set_timeout(0);
+    EXPECT_EQ(error_of([&] { connection->authenticate("secret"); }), Error::TIMEOUT);
 }
 
 // Callbacks
