@@ -2,12 +2,20 @@
 
 #include <algorithm>
 
+#include "bindings/authentication_refused.h"
 #include "core/async_call.h"
 #include "core/deliver.h"
 
 using namespace std::chrono_literals;
 
+// So often in a row authentication has to fail until we believe it.
+static constexpr int FAILURE_LIMIT = 3;
+
 Connection::Connection() {
+    retry_.setSingleShot(true);
+    retry_.setInterval(1s);
+    connect(&retry_, &QTimer::timeout, this, &Connection::authenticate);
+
     const QPointer<QObject> context(this);
     ipcon_.register_callback(IPConnection::CALLBACK_CONNECTED, [this, context](int reason) {
         deliver(context, [this, reason] { cb_connected(reason); });
@@ -21,6 +29,8 @@ Connection::Connection() {
 
 void Connection::connect_to(const HostInfo &host) {
     host_ = host;
+    was_authenticated_ = false;
+    failures_ = 0;
     set_state(State::connecting);
     ipcon_.set_auto_reconnect(true); // now, because the connection may be lost before its first callback is here
     async_call(
@@ -46,10 +56,21 @@ void Connection::cb_connected(int connect_reason) {
         emit established(host_);
     }
 
-    if (ipcon_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED)
+    if (!is_open())
         return set_state(State::pending); // lost again: that is the next callback
-    if (!do_authenticate(is_auto_reconnect))
+    if (!host_.use_authentication)
+        return find_devices();
+    if (std::ranges::any_of(host_.secret, [](QChar c) { return c.unicode() > 127; })) {
+        do_disconnect();
+        emit failed("Authentication secret cannot contain non-ASCII characters.");
         return;
+    }
+    if (!is_auto_reconnect)
+        set_state(State::connected); // there is no tab yet that would have to wait, and the user may change his mind
+    authenticate();
+}
+
+void Connection::find_devices() {
     set_state(State::connected); // the tabs go on, and the daemon listens to them only now
     try {
         ipcon_.enumerate();
@@ -58,28 +79,45 @@ void Connection::cb_connected(int connect_reason) {
     }
 }
 
-bool Connection::do_authenticate(bool is_auto_reconnect) {
-    if (!host_.use_authentication)
-        return true;
-    if (std::ranges::any_of(host_.secret, [](QChar c) { return c.unicode() > 127; })) {
-        do_disconnect();
-        emit failed("Authentication secret cannot contain non-ASCII characters.");
-        return false;
+void Connection::authenticate() {
+    const auto ask = [this, secret = host_.secret.toStdString()] {
+        try {
+            ipcon_.authenticate(secret);
+            return Answer::accepted;
+        } catch (const AuthenticationRefused &) {
+            return Answer::refused;
+        } catch (const Error &error) {
+            return error.value == Error::NOT_CONNECTED ? Answer::lost : Answer::late;
+        }
+    };
+    async_call(this, ask, [this](Answer answer) { take_answer(answer); }, ReportFailure(), {.queue = "authentication"});
+}
+
+void Connection::take_answer(Answer answer) {
+    if (answer == Answer::accepted) {
+        was_authenticated_ = true;
+        failures_ = 0;
+        if (is_open()) // else it was lost again: that is the next callback
+            find_devices();
+        return;
     }
 
-    // The daemon answers a wrong secret by closing the connection; connecting again would not help.
-    ipcon_.set_auto_reconnect(false);
-    try {
-        ipcon_.authenticate(host_.secret.toStdString());
-    } catch (const std::exception &) {
+    // A secret that was right before is wrong only if the daemon insists, however late its answers come.
+    const bool is_refusal = answer == Answer::refused;
+    if (is_refusal || (answer == Answer::late && !was_authenticated_))
+        ++failures_;
+    if (failures_ == FAILURE_LIMIT || (is_refusal && !was_authenticated_)) {
         do_disconnect();
         emit failed(QString("Could not authenticate%1. Check secret and ensure authentication for Quorb Daemon is "
                             "enabled.")
-                        .arg(is_auto_reconnect ? " after auto-reconnect" : ""));
-        return false;
-    }
-    ipcon_.set_auto_reconnect(true);
-    return true;
+                        .arg(was_authenticated_ ? " after auto-reconnect" : ""));
+    } else if (answer == Answer::late) {
+        retry_.start();
+    } // else the connection is lost, and the next one comes here again
+}
+
+bool Connection::is_open() const {
+    return ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
 }
 
 // The connection itself is no help here: it says "disconnected" until it begins to reconnect, on another thread.
@@ -129,6 +167,7 @@ void Connection::count_auto_reconnects(int count) {
 }
 
 void Connection::set_state(State state) {
+    retry_.stop(); // it belongs to the connection that was
     state_ = state;
     emit state_changed();
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include <QObject>
+#include <QTimer>
 
 #include "bindings/ip_connection.h"
 #include "core/host_infos.h"
@@ -38,7 +39,11 @@ private:
     void connect_error(const Failure &failure);
     void cb_connected(int connect_reason);
     void cb_disconnected();
-    bool do_authenticate(bool is_auto_reconnect);
+    void find_devices();
+    void authenticate();
+    enum class Answer { accepted, refused, late, lost };
+    void take_answer(Answer answer);
+    bool is_open() const;
     void count_auto_reconnects(int count);
     bool is_hopeless();
     void end_connection();
@@ -47,6 +52,9 @@ private:
     HostInfo host_;
     State state_ = State::disconnected;
     int auto_reconnects_ = 0;
+    bool was_authenticated_ = false; // since the user connected
+    int failures_ = 0;               // to authenticate, in a row
+    QTimer retry_;
     std::vector<std::chrono::steady_clock::time_point> disconnect_times_; // the last ones that nobody asked for
     IPConnection ipcon_;                                                  // last, because its callbacks use the rest
 };

@@ -17,10 +17,12 @@ namespace {
 // Without a window, so that the test decides when events are processed.
 class LossTest : public testing::Test {
 protected:
-    LossTest() {
+    explicit LossTest(const QString &secret = {}) {
         async_start_thread();
-        connection.connect_to({.host = "127.0.0.1", .port = simulator.port()});
-        EXPECT_SOON(connection.state() == State::connected);
+        simulator.set_secret(secret.toStdString());
+        host = {"127.0.0.1", simulator.port(), !secret.isEmpty(), secret};
+        connection.connect_to(host);
+        EXPECT_SOON(count_requests("enumerate") == 1);
     }
     ~LossTest() override {
         connection.do_disconnect();
@@ -35,8 +37,22 @@ protected:
             QTest::qSleep(1);
     }
 
+    int count_requests(const std::string &function) {
+        return int(std::ranges::count(simulator.requests(), function, &Request::function));
+    }
+
     Simulator simulator;
+    HostInfo host;
     Connection connection;
+};
+
+// Devices are asked for only after the daemon has taken the secret.
+class AuthenticationTest : public LossTest {
+protected:
+    AuthenticationTest() : LossTest("sesame") {}
+    ~AuthenticationTest() override { EXPECT_EQ(failures.size(), 0) << "the secret was right"; }
+
+    QSignalSpy failures{&connection, &Connection::failed};
 };
 
 } // namespace
@@ -54,6 +70,46 @@ TEST_F(LossTest, ADisconnectThatTheUserAskedForMeanwhileWins) {
     QCoreApplication::processEvents();
     EXPECT_EQ(connection.state(), State::disconnected);
     EXPECT_EQ(changes.size(), 0);
+}
+
+TEST_F(AuthenticationTest, ALateAnswerSaysNothingAboutTheSecret) {
+    for (const bool is_reconnect : {true, false}) {
+        const int enumerations = count_requests("enumerate"), questions = count_requests("get_authentication_nonce");
+        connection.ipcon().set_timeout(0);
+        if (is_reconnect) {
+            simulator.close_connections();
+        } else {
+            connection.do_disconnect();
+            connection.connect_to(host);
+        }
+        EXPECT_SOON(count_requests("get_authentication_nonce") > questions);
+        connection.ipcon().set_timeout(3600);
+        EXPECT_SOON(count_requests("enumerate") > enumerations);
+        EXPECT_EQ(connection.state(), State::connected);
+    }
+}
+
+TEST_F(AuthenticationTest, BeginsAnewWithEachConnection) {
+    connection.ipcon().set_timeout(3600);
+    simulator.set_manners({.stop_reading = true});
+    simulator.close_connections();
+    EXPECT_SOON(connection.state() == State::pending && simulator.client_count() == 1);
+    simulator.set_manners({});
+    simulator.close_connections();
+    EXPECT_SOON(count_requests("enumerate") == 2);
+    EXPECT_EQ(connection.state(), State::connected);
+}
+
+TEST_F(AuthenticationTest, HoldsUpNobodyWhoDisconnects) {
+    connection.do_disconnect();
+    connection.ipcon().set_timeout(3600);
+    simulator.set_manners({.stop_reading = true});
+    connection.connect_to(host);
+    EXPECT_SOON(connection.state() == State::connected);
+    connection.do_disconnect();
+    simulator.set_manners({});
+    connection.connect_to(host);
+    EXPECT_SOON(count_requests("enumerate") == 2);
 }
 
 class ConnectionTest : public WindowTest {
