@@ -1,5 +1,6 @@
 #include "widgets/utilities.h"
 
+#include <QAbstractItemView>
 #include <QBitmap>
 #include <QDir>
 #include <QFileDialog>
@@ -88,6 +89,10 @@ QFrame *make_line() {
 void set_style(QWidget *widget, const QString &style_sheet) {
     if (widget->styleSheet() != style_sheet)
         widget->setStyleSheet(style_sheet);
+}
+
+void open_by_double_click(QAbstractItemView *view) {
+    set_style(view, "QAbstractItemView { activate-on-singleclick: 0 }");
 }
 
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags) {

@@ -4,6 +4,7 @@
 #include <QStringList>
 #include <QWidget>
 
+class QAbstractItemView;
 class QFrame;
 
 // Pictures from the resource files; empty when the file is missing.
@@ -23,6 +24,10 @@ QFrame *make_line(); // a sunken one, across a window
 
 // Only if it is another one than before: setting a style sheet is slow.
 void set_style(QWidget *widget, const QString &style_sheet);
+
+// For lists whose rows open something: only a double click or the enter key does, even on a desktop where one click is
+// enough. There the second one of a double click would press what has just opened under the mouse.
+void open_by_double_click(QAbstractItemView *view);
 
 // For windows that stay open beside the main window; on macOS they would hide behind it.
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags = {});

@@ -5,6 +5,8 @@
 #include <QHeaderView>
 #include <QScrollBar>
 
+#include "widgets/utilities.h"
+
 VersionTree::VersionTree(const std::vector<Column> &columns) {
     proxy_.setSourceModel(&model_);
     setModel(&proxy_);
@@ -17,6 +19,7 @@ VersionTree::VersionTree(const std::vector<Column> &columns) {
     setExpandsOnDoubleClick(false);
     setAnimated(false);
     setEditTriggers(NoEditTriggers);
+    open_by_double_click(this);
 }
 
 void VersionTree::rebuild(const std::function<void(QStandardItem *root)> &fill) {

@@ -1,4 +1,6 @@
+#include <QProxyStyle>
 #include <QShortcut>
+#include <QSignalSpy>
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button_v2.h"
@@ -6,6 +8,39 @@
 #include "main_window/window_fixture.h"
 
 class ToolWindowsTest : public WindowTest {};
+
+// As on KDE, where one click opens whatever is in a list.
+struct OneClickStyle : QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *result) const override {
+        return hint == SH_ItemView_ActivateItemOnSingleClick || QProxyStyle::styleHint(hint, option, widget, result);
+    }
+};
+
+TEST_F(ToolWindowsTest, OneClickOnADeviceOnlySelectsIt) {
+    simulator.plug<QuorbMaster>("6abc", {.position = '0'});
+    open();
+    connect_to_simulator(1);
+    click("button_updates_flashing");
+    click("button_data_logger");
+    find<QTabWidget>("tab_widget")->setCurrentIndex(1);
+    click("button_add_device");
+
+    OneClickStyle style;
+    for (const char *name : {"tree_devices", "tree_updates", "tree_available_devices"}) {
+        SCOPED_TRACE(name);
+        auto *tree = find<QTreeView>(name);
+        tree->setStyle(&style);
+        const QSignalSpy activated(tree, &QTreeView::activated);
+        const QPoint row = tree->visualRect(tree->model()->index(0, 0)).center();
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, row);
+        EXPECT_EQ(activated.size(), 0);
+        EXPECT_TRUE(tree->currentIndex().isValid());
+        QTest::mouseDClick(tree->viewport(), Qt::LeftButton, {}, row);
+        EXPECT_EQ(activated.size(), 1);
+        tree->setStyle(nullptr);
+    }
+}
 
 TEST_F(ToolWindowsTest, FollowTheConnection) {
     simulator.plug<QuorbMaster>("6abc", {.position = '0'});

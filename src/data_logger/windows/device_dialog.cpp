@@ -38,6 +38,7 @@ DeviceDialog::DeviceDialog(SetupDialog &setup)
     for (const auto &[name, kind] : device_specs())
         new QTreeWidgetItem(supported_, {QString::fromStdString(name)});
     supported_->setExpanded(true);
+    open_by_double_click(tree_);
     connect(tree_, &QTreeWidget::itemActivated, this, [this](const QTreeWidgetItem *item) { add_device(item); });
 
     auto *buttons = new QHBoxLayout;

@@ -54,6 +54,7 @@ ProgramInfoListing::ProgramInfoListing(const BoardContext &board, const QString 
     layout->addLayout(buttons_row_);
 
     connect(tree_->selectionModel(), &QItemSelectionModel::selectionChanged, this, &ProgramInfoListing::update_buttons);
+    open_by_double_click(tree_);
     connect(tree_, &QTreeView::activated, this, [this](const QModelIndex &index) {
         QStandardItem *item = model_.itemFromIndex(index.siblingAtColumn(0));
         if (!blocked_ && type_of(item) == FILE)
