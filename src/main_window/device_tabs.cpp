@@ -7,6 +7,7 @@
 #include "main_window/info_bar.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
+#include "widgets/utilities.h"
 
 namespace {
 
@@ -140,11 +141,7 @@ PluginBase *DeviceTabs::show_plugin(const QString &uid) {
     const int index = tab_widget_->indexOf(info->tab_window);
     if (index >= 0 && tab_widget_->isTabEnabled(index))
         tab_widget_->setCurrentIndex(index);
-
-    QWidget *window = info->tab_window->window();
-    window->isMinimized() ? window->showNormal() : window->show();
-    window->activateWindow();
-    window->raise();
+    bring_to_front(info->tab_window->window());
     return info->plugin;
 }
 

@@ -46,9 +46,7 @@ template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<W
     else
         tool_windows_.push_back(window = make(this));
     window->set_ipcon_available(connection_.state() == Connection::State::connected);
-    window->show();
-    window->raise();
-    window->activateWindow();
+    bring_to_front(window);
     return window;
 }
 

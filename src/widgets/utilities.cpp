@@ -1,10 +1,13 @@
 #include "widgets/utilities.h"
 
+#include <algorithm>
+
 #include <QAbstractItemView>
 #include <QBitmap>
 #include <QDir>
 #include <QFileDialog>
 #include <QFrame>
+#include <QGuiApplication>
 
 #include "core/resources.h"
 
@@ -93,6 +96,20 @@ void set_style(QWidget *widget, const QString &style_sheet) {
 
 void open_by_double_click(QAbstractItemView *view) {
     set_style(view, "QAbstractItemView { activate-on-singleclick: 0 }");
+}
+
+void bring_to_front(QWidget *window) {
+    // On Wayland Qt can neither raise a window nor tell that it is minimised, but a new one comes in front: also in
+    // front of a question that the window has asked, and which must stay in reach.
+    const QList<QDialog *> dialogs = window->findChildren<QDialog *>();
+    const bool has_question =
+        std::ranges::any_of(dialogs, [](const QDialog *dialog) { return dialog->isVisible() && dialog->isModal(); });
+    if (QGuiApplication::platformName().startsWith("wayland") && !window->isActiveWindow() && !has_question)
+        window->hide();
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
 }
 
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags) {

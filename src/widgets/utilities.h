@@ -29,5 +29,8 @@ void set_style(QWidget *widget, const QString &style_sheet);
 // enough. There the second one of a double click would press what has just opened under the mouse.
 void open_by_double_click(QAbstractItemView *view);
 
+// Shows a window, or brings it back from behind the others or from where it was minimised.
+void bring_to_front(QWidget *window);
+
 // For windows that stay open beside the main window; on macOS they would hide behind it.
 Qt::WindowFlags get_modeless_dialog_flags(Qt::WindowFlags default_flags = {});

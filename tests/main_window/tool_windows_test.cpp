@@ -4,10 +4,37 @@
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button_v2.h"
+#include "core/inventory.h"
 #include "main_window/developer_window.h"
 #include "main_window/window_fixture.h"
+#include "plugin_system/tab_window.h"
 
 class ToolWindowsTest : public WindowTest {};
+
+TEST_F(ToolWindowsTest, ComeBackFromWhereTheyWereMinimised) {
+    simulator.plug<QuorbMaster>("6abc", {.position = '0'});
+    open();
+    connect_to_simulator(1);
+    click("button_data_logger");
+    find<QTabWidget>("tab_widget")->setCurrentIndex(1);
+    click("button_add_device");
+    window->show_plugin("6abc");
+    auto *tab = inventory().get_device_info("6abc")->tab_window.data();
+    tab->untab();
+
+    const std::pair<QWidget *, std::function<void()>> cases[] = {
+        {find<QWidget>("tab_widget")->window(), [this] { click("button_data_logger"); }},
+        {find<QWidget>("tree_available_devices")->window(), [this] { click("button_add_device"); }},
+        {tab->window(), [this] { window->show_plugin("6abc"); }},
+    };
+    for (const auto &[tool, open_again] : cases) {
+        SCOPED_TRACE(tool->windowTitle().toStdString());
+        tool->showMinimized();
+        open_again();
+        EXPECT_FALSE(tool->isMinimized());
+        EXPECT_SOON(tool->isActiveWindow());
+    }
+}
 
 // As on KDE, where one click opens whatever is in a list.
 struct OneClickStyle : QProxyStyle {

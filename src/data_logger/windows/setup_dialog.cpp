@@ -175,8 +175,7 @@ void SetupDialog::show_running(bool running) {
 void SetupDialog::show_device_dialog() {
     if (!device_dialog_)
         device_dialog_ = new DeviceDialog(*this);
-    device_dialog_->show();
-    device_dialog_->raise();
+    bring_to_front(device_dialog_);
     device_dialog_->refresh();
 }
 
