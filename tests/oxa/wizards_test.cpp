@@ -306,14 +306,19 @@ TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
 }
 
 TEST_F(ProgramWizards, MakeAProgramThoughAnswersGetLost) {
+    bench.ipcon.set_timeout(0.5);
     prepare("patient", "python", {write_local("x.py", "")});
     go_to(ProgramWizard::PAGE_SCHEDULE);
     choose("combo_start_mode", "Once After Upload");
     go_to(ProgramWizard::PAGE_UPLOAD);
     for (const char *function : {"define_program", "set_program_command", "start_program"})
         board.fail(function, {.no_answer = true});
+    const std::string script = PROGRAMS + "patient/bin/x.py";
+    board.fail("open_file", {.no_answer = true, .about = script});
+    board.fail("get_file_info", {.no_answer = true, .about = script});
     click("button_start_upload");
     EXPECT_TRUE(soon([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); })) << log().toStdString();
+    EXPECT_FALSE(log().contains("already exists")) << "the upload has just made it";
     EXPECT_EQ(read_program("patient").info.command.arguments, QStringList("x.py"));
     EXPECT_EQ(board.calls("start_program").size(), 1);
 }

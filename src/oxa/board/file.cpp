@@ -38,8 +38,15 @@ static void wait_for_board(const Session &session, const QString &message, const
 }
 
 static Object open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
-    return session.get("Could not open file object", &QuorbOXA::open_file, on_board(session, path).id(),
-                       flags | QuorbOXA::FILE_FLAG_NON_BLOCKING, permissions, owner, owner);
+    const Object name = on_board(session, path);
+    const auto open = [&] {
+        const auto answer = session.call_once("Could not open file object", &QuorbOXA::open_file, name.id(),
+                                              flags | QuorbOXA::FILE_FLAG_NON_BLOCKING, permissions, owner, owner);
+        return Object(session, answer.file_id);
+    };
+    const int exclusive = QuorbOXA::FILE_FLAG_EXCLUSIVE;
+    const bool is_made_once = (flags & (exclusive | QuorbOXA::FILE_FLAG_REPLACE)) == exclusive;
+    return is_made_once ? open() : session.insist(open);
 }
 
 File File::open(const Session &session, const QString &path) {

@@ -12,9 +12,11 @@ namespace oxa {
 
 Process Process::start(const Session &session, const Command &command, int user, const StandardStreams &streams) {
     const CommandObjects objects(session, command);
-    return Process(session.get("Could not spawn process object", &QuorbOXA::spawn_process, objects.executable.id(),
-                               objects.arguments.id(), objects.environment.id(), objects.working_directory.id(), user,
-                               user, streams.input.id(), streams.output.id(), streams.errors.id()));
+    const auto answer =
+        session.call_once("Could not spawn process object", &QuorbOXA::spawn_process, objects.executable.id(),
+                          objects.arguments.id(), objects.environment.id(), objects.working_directory.id(), user, user,
+                          streams.input.id(), streams.output.id(), streams.errors.id());
+    return Process({session, answer.process_id});
 }
 
 std::vector<Process> Process::all(const Session &session) {
@@ -50,7 +52,7 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
     try {
         for (;;) {
             // The report is only a hint: the process may have ended before anybody listened.
-            const ProcessState now = session().insist([this] { return state(); });
+            const ProcessState now = state();
             if (now.state != QuorbOXA::PROCESS_STATE_RUNNING)
                 return now;
             pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);
@@ -70,7 +72,8 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
 }
 
 void Process::kill(int signal) const {
-    call("Could not kill process object %1", &QuorbOXA::kill_process, signal);
+    session().insist([&] { call_once("Could not kill process object %1", &QuorbOXA::kill_process, signal); },
+                     [this] { return state().state != QuorbOXA::PROCESS_STATE_RUNNING; });
 }
 
 } // namespace oxa

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "oxa/board/file_changes.h"
 #include "oxa/board/text.h"
 
 namespace oxa {
@@ -46,9 +47,35 @@ std::vector<Program> Program::all(const Session &session) {
     return {items.begin(), items.end()};
 }
 
+// One that nobody has given anything yet: others may use the same identifier.
+static std::optional<Program> find_new(const Session &session, const QString &identifier) {
+    for (const Program &program : Program::all(session)) {
+        if (program.identifier() == identifier && program.options().is_empty())
+            return program;
+    }
+    return {};
+}
+
 Program Program::define(const Session &session, const QString &identifier) {
-    return Program(
-        session.get("Could not define program object", &QuorbOXA::define_program, on_board(session, identifier).id()));
+    const Object name = on_board(session, identifier);
+    const auto find = [&] { return find_new(session, identifier); };
+    try {
+        return session.insist(
+            [&] {
+                const auto answer =
+                    session.call_once("Could not define program object", &QuorbOXA::define_program, name.id());
+                return Program({session, answer.program_id});
+            },
+            find);
+    } catch (const std::exception &) {
+        throw;
+    } catch (...) { // the job was stopped while the answer was late
+        clean_up([&] {
+            if (const auto program = find())
+                program->purge();
+        });
+        throw;
+    }
 }
 
 void Program::purge() const {
@@ -97,18 +124,21 @@ ProgramInfo Program::info() const {
 ProgramStatus Program::status() const {
     const auto scheduler =
         call("Could not get scheduler state of program object %1", &QuorbOXA::get_program_scheduler_state);
-    ProgramStatus status{
-        scheduler.state, qint64(scheduler.timestamp), text_if_any(Object(session(), scheduler.message_string_id)), {}};
+    return {scheduler.state, qint64(scheduler.timestamp), text_if_any(Object(session(), scheduler.message_string_id)),
+            last_run()};
+}
+
+std::optional<ProgramStatus::Run> Program::last_run() const {
     try {
         const auto last = call("Could not get last spawned process of program object %1",
                                &QuorbOXA::get_last_spawned_program_process);
         const Process process(Object(session(), last.process_id));
-        status.last_run = {process, process.state(), qint64(last.timestamp)};
+        return ProgramStatus::Run{process, process.state(), qint64(last.timestamp)};
     } catch (const BoardError &error) {
         if (error.code != QuorbOXA::ERROR_CODE_DOES_NOT_EXIST)
             throw;
+        return {};
     }
-    return status;
 }
 
 void Program::set_command(const Command &command) const {
@@ -147,11 +177,20 @@ void Program::set_option(const QString &name, const QVariant &value) const {
 }
 
 void Program::start() const {
-    call("Could not start program object %1 now", &QuorbOXA::start_program);
+    const auto before = last_run();
+    session().insist([this] { call_once("Could not start program object %1 now", &QuorbOXA::start_program); },
+                     [&] {
+                         const auto now = last_run();
+                         return now && (!before || now->process.id() != before->process.id());
+                     });
 }
 
 void Program::continue_schedule() const {
-    call("Could not continue schedule of program object %1 now", &QuorbOXA::continue_program_schedule);
+    session().insist(
+        [this] {
+            call_once("Could not continue schedule of program object %1 now", &QuorbOXA::continue_program_schedule);
+        },
+        [this] { return status().scheduler_state == QuorbOXA::PROGRAM_SCHEDULER_STATE_RUNNING; });
 }
 
 } // namespace oxa

@@ -19,6 +19,7 @@ public:
     qint64 number(const QString &name, qint64 fallback = 0) const;
     bool flag(const QString &name, bool fallback = false) const;
     QStringList texts(const QString &name, const QStringList &fallback = {}) const;
+    bool is_empty() const { return values_.isEmpty(); }
 
 private:
     QMap<QString, QString> values_;
@@ -64,13 +65,14 @@ public:
     explicit Program(Object object) : Object(std::move(object)) {}
 
     static std::vector<Program> all(const Session &session);
-    static Program define(const Session &session, const QString &identifier);
-    void purge() const; // with all its files
+    static Program define(const Session &session, const QString &identifier); // a job that is stopped leaves none
+    void purge() const;                                                       // with all its files
 
     QString identifier() const;
     ProgramOptions options() const;
     ProgramInfo info() const;
     ProgramStatus status() const;
+    std::optional<ProgramStatus::Run> last_run() const;
 
     void set_command(const Command &command) const;
     void set_redirections(const Redirection &input, const Redirection &output, const Redirection &errors) const;

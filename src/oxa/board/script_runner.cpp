@@ -243,20 +243,14 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
 
 // If only the answer was late or lost, the script runs all the same. It is the one with these streams.
 Process ScriptRunner::start(const Command &command, int user, const StandardStreams &streams) const {
-    try {
-        return Process::start(session_, command, user, streams);
-    } catch (const Error &) {
-        const auto started = session_.insist([&]() -> std::optional<Process> {
-            for (const Process &process : Process::all(session_)) {
-                if (process.streams().output.id() == streams.output.id())
-                    return process;
-            }
-            return {};
-        });
-        if (!started)
-            throw;
-        return *started;
-    }
+    return session_.insist([&] { return Process::start(session_, command, user, streams); },
+                           [&]() -> std::optional<Process> {
+                               for (const Process &process : Process::all(session_)) {
+                                   if (process.streams().output.id() == streams.output.id())
+                                       return process;
+                               }
+                               return {};
+                           });
 }
 
 File ScriptRunner::no_input() const {

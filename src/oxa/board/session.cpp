@@ -198,8 +198,10 @@ Session::Session(std::shared_ptr<const Board> board) {
 }
 
 Session Session::fresh() const {
-    board();
-    return Session(opened_->board);
+    return insist([this] {
+        board();
+        return Session(opened_->board);
+    });
 }
 
 bool Session::keep_alive() const {
@@ -239,9 +241,10 @@ void Session::count_time_out() const {
         opened_->board->on_time_out();
 }
 
-void Session::pause() const {
+void Session::pause(const Error &error) const {
+    const std::chrono::seconds time(error.value == Error::TIMEOUT ? 0 : 1); // a late answer was waited for already
     wait(
-        std::chrono::seconds(1), [] { return false; }, job_token());
+        time, [] { return false; }, job_token());
     check_job();
 }
 

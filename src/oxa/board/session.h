@@ -85,15 +85,22 @@ public:
     void expire() const;
 
     // Calls a function of the board and returns its answer. Where it takes the session's id last, that is added here.
-    // Throws BoardError with the message if the board refuses.
+    // Throws BoardError with the message if the board refuses. A late or lost answer is asked for again, as long as the
+    // session lives.
     template <class Function, class... Arguments>
     auto call(const QString &message, Function function, const Arguments &...arguments) const;
     // The same for a function that answers with one object.
     template <class Function, class... Arguments>
     Object get(const QString &message, Function function, const Arguments &...arguments) const;
+    // For what must not be done twice: throws Error when the answer is late, though the board may have done it.
+    template <class Function, class... Arguments>
+    auto call_once(const QString &message, Function function, const Arguments &...arguments) const;
 
-    // Asks again when an answer is late or lost, as long as the session lives. Only for what may be done twice.
+    // Tries f again after each such Error, as long as the session lives.
     template <class F> auto insist(F f) const;
+    // The same for an f that must not be done twice. After an Error, find() looks for what it has done: it returns an
+    // optional with the result, or whether there is one.
+    template <class F, class Find> auto insist(F f, Find find) const;
 
     // Calls a function that has no answer.
     template <class Function, class... Arguments> void send(Function function, const Arguments &...arguments) const {
@@ -116,7 +123,7 @@ private:
     const QuorbOXA &board() const; // throws after the end
     std::uint16_t id() const;
     void count_time_out() const;
-    void pause() const; // between two tries
+    void pause(const Error &error) const; // between two tries
     template <class Function, class... Arguments> auto ask(Function function, const Arguments &...arguments) const;
     void release(std::uint16_t object_id) const noexcept;
 
@@ -149,6 +156,10 @@ protected:
     template <class Function, class... Arguments>
     Object get(const char *message, Function function, const Arguments &...arguments) const {
         return session().get(QString(message).arg(id()), function, id(), arguments...);
+    }
+    template <class Function, class... Arguments>
+    auto call_once(const char *message, Function function, const Arguments &...arguments) const {
+        return session().call_once(QString(message).arg(id()), function, id(), arguments...);
     }
 
 private:
@@ -198,7 +209,7 @@ auto Session::ask(Function function, const Arguments &...arguments) const {
 }
 
 template <class F> auto Session::insist(F f) const {
-    for (;; pause()) {
+    for (;;) {
         try {
             return f();
         } catch (const SessionEnded &) {
@@ -206,16 +217,36 @@ template <class F> auto Session::insist(F f) const {
         } catch (const Error &error) {
             if (error.value != Error::TIMEOUT && error.value != Error::NOT_CONNECTED)
                 throw;
+            pause(error);
         }
     }
 }
 
+template <class F, class Find> auto Session::insist(F f, Find find) const {
+    return insist([&, is_first = true]() mutable -> std::invoke_result_t<F> {
+        if (!std::exchange(is_first, false)) {
+            if (const auto found = find()) {
+                if constexpr (std::is_void_v<std::invoke_result_t<F>>)
+                    return;
+                else
+                    return *found;
+            }
+        }
+        return f();
+    });
+}
+
 template <class Function, class... Arguments>
-auto Session::call(const QString &message, Function function, const Arguments &...arguments) const {
+auto Session::call_once(const QString &message, Function function, const Arguments &...arguments) const {
     const auto answer = ask(function, arguments...);
     if (const int code = code_of(answer); code != QuorbOXA::ERROR_CODE_SUCCESS)
         throw BoardError(message, code);
     return answer;
+}
+
+template <class Function, class... Arguments>
+auto Session::call(const QString &message, Function function, const Arguments &...arguments) const {
+    return insist([&] { return call_once(message, function, arguments...); });
 }
 
 template <class Function, class... Arguments>

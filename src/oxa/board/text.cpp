@@ -6,6 +6,12 @@ namespace oxa {
 
 static constexpr int CHUNK = 58; // bytes that the board takes at once
 
+static int length_of(const Object &list) {
+    return list.session()
+        .call(QString("Could not get length of list object %1").arg(list.id()), &QuorbOXA::get_list_length, list.id())
+        .length;
+}
+
 Object on_board(const Session &session, const QString &text) {
     if (text.contains(QChar::ReplacementCharacter))
         throw std::runtime_error("\"" + text.toStdString() + "\" is not UTF-8 encoded on the board");
@@ -20,10 +26,14 @@ Object on_board(const Session &session, const QString &text) {
 
 Object on_board(const Session &session, const QStringList &texts) {
     const Object list = session.get("Could not allocate list object", &QuorbOXA::allocate_list, texts.size());
-    for (const QString &text : texts) {
-        const Object item = on_board(session, text);
-        session.call(QString("Could not append item %1 to list object %2").arg(item.id()).arg(list.id()),
-                     &QuorbOXA::append_to_list, list.id(), item.id());
+    for (int index = 0; index < texts.size(); index++) {
+        const Object item = on_board(session, texts[index]);
+        session.insist(
+            [&] {
+                session.call_once(QString("Could not append item %1 to list object %2").arg(item.id()).arg(list.id()),
+                                  &QuorbOXA::append_to_list, list.id(), item.id());
+            },
+            [&] { return length_of(list) > index; });
     }
     return list;
 }
@@ -60,10 +70,7 @@ QString readable_text_of(const Object &string) {
 }
 
 std::vector<Object> items_of(const Object &list) {
-    const int length = list.session()
-                           .call(QString("Could not get length of list object %1").arg(list.id()),
-                                 &QuorbOXA::get_list_length, list.id())
-                           .length;
+    const int length = length_of(list);
     std::vector<Object> items;
     for (int index = 0; index < length; index++)
         items.push_back(

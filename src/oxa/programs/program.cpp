@@ -43,7 +43,7 @@ private:
 
 static void purge(const Program &program) {
     try {
-        program.session().insist([&] { program.purge(); });
+        program.purge();
     } catch (const BoardError &error) {
         if (error.code != QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED)
             throw;
@@ -130,7 +130,7 @@ void OXATabProgram::refresh_program_tree(const QString &selected) {
             std::vector<KnownProgram> programs;
             for (const Program &program : Program::all(session)) {
                 try {
-                    programs.push_back({program, session.insist([&] { return program.info(); })});
+                    programs.push_back({program, program.info()});
                 } catch (const BoardError &) { // somebody deletes it
                 }
             }

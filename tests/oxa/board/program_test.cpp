@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+#include <set>
+
 #include <QtTest>
 
+#include "core/job.h"
 #include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
 
@@ -124,4 +128,60 @@ TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
 
     const Process none = Process::start(session, {"/nothing"}, ROOT, {null, null, null});
     EXPECT_EQ(std::tuple(none.state().state, none.state().exit_code), std::tuple(QuorbOXA::PROCESS_STATE_ERROR, 127));
+}
+
+// Whatever request it is whose answer gets lost: all is done, and only once.
+TEST(ProgramsOnASlowBoard, LoseNothing) {
+    const auto work = [](BoardClient &client) {
+        client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
+        const Program program = Program::define(client.session, "abc");
+        program.set_command({"run", {"a", "b"}, {}, "."});
+        program.set_option("name", "ABC");
+        program.start();
+        const ProgramInfo info = program.info();
+        EXPECT_EQ(info.command.arguments, QStringList({"a", "b"}));
+        EXPECT_EQ(info.options.text("name"), "ABC");
+        const auto run = program.status().last_run;
+        ASSERT_TRUE(run);
+        run->process.kill();
+        EXPECT_EQ(run->process.wait_or_kill().state, QuorbOXA::PROCESS_STATE_KILLED);
+    };
+    std::set<std::string> functions;
+    {
+        BoardClient client;
+        work(client);
+        for (const auto &call : client.board.calls())
+            functions.insert(call.function);
+    }
+    functions.erase("create_session"); // that of the client itself
+    functions.erase("release_object_unchecked");
+    std::vector<std::future<void>> tries;
+    for (const std::string &function : functions)
+        tries.push_back(std::async(std::launch::async, [&work, function] {
+            SCOPED_TRACE(function);
+            BoardClient client;
+            client.connection.set_timeout(0.5);
+            client.board.fail(function, {.no_answer = true});
+            EXPECT_EQ(failure_of([&] { work(client); }), "");
+            EXPECT_EQ(client.time_outs, 1);
+            for (const char *once : {"start_program", "kill_process"})
+                EXPECT_EQ(client.board.calls(once).size(), 1);
+        }));
+}
+
+TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
+    BoardClient client;
+    client.connection.set_timeout(0.2);
+    client.board.fail("define_program", {.no_answer = true});
+    EXPECT_EQ(failure_of([&] { Program::define(client.session, "blink"); }),
+              "Could not define program object: E_ALREADY_EXISTS (132)");
+
+    // The answer is still awaited when the user cancels.
+    client.board.fail("define_program", {.no_answer = true});
+    QObject context;
+    std::stop_source job = run_job(&context, [&] { Program::define(client.session, "abc"); });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("define_program").size() == 3; }));
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_EQ(Program::all(client.session).size(), 3);
 }

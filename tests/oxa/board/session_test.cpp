@@ -42,7 +42,7 @@ TEST(Session, EndsWithItsLastCopyAndTakesItsObjectsAlong) {
     // An answer gets lost, and with it the id.
     client.connection.set_timeout(0.1);
     client.board.fail("allocate_string", {.no_answer = true});
-    EXPECT_THROW(on_board(client.session.fresh(), "text"), Error);
+    EXPECT_EQ(text_of(on_board(client.session.fresh(), "text")), "text");
     EXPECT_EQ(client.time_outs, 1);
     EXPECT_TRUE(client.holds(0));
 }

@@ -37,7 +37,8 @@ static void run_import(const BusyDialog &dialog, const Session &session, const S
     const QString target = directory + "/archive.qnrqa";
     {
         const File file = attempt("Could not open target file " + target + ": ", [&] {
-            return File::create(session, target, 0644, USER, QuorbOXA::FILE_FLAG_EXCLUSIVE);
+            return File::create(session, target, 0644, USER,
+                                QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE);
         });
         upload(source, file, dialog.show("Step 2 of 4: Uploading archive", QFileInfo(source).size()));
     }

@@ -109,7 +109,7 @@ std::vector<ListedProgram> list_programs(const Session &session) {
     try {
         std::vector<ListedProgram> programs;
         for (const Program &program : Program::all(session))
-            programs.push_back(session.insist([&] { return ListedProgram{program.identifier(), program.options()}; }));
+            programs.push_back({program.identifier(), program.options()});
         return programs;
     } catch (const BoardError &error) {
         if (error.code == QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID)

@@ -1,14 +1,8 @@
 #include "oxa/programs/panes/watched_program.h"
 
-#include <QTimer>
-
 #include "core/job.h"
 
-using namespace std::chrono_literals;
-
 namespace oxa {
-
-static constexpr auto PAUSE_AFTER_FAILURE = 1s;
 
 WatchedProgram::WatchedProgram(const KnownProgram &program)
     : known_(program), program_listener_(program.program.on_change(this, [this] { read(STATUS); })) {}
@@ -36,11 +30,7 @@ void WatchedProgram::read(Need need) {
                 follow(answer.status);
                 finish_reading();
             },
-            [this](const Failure &failure) {
-                if (!failure.is_error()) // the board refuses: what is known stays
-                    return finish_reading();
-                QTimer::singleShot(PAUSE_AFTER_FAILURE, this, [this] { read(std::exchange(reading_, NOTHING)); });
-            });
+            [this] { finish_reading(); }); // the board refuses: what is known stays
     }
     emit changed();
 }

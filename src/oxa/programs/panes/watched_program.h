@@ -5,7 +5,7 @@
 namespace oxa {
 
 // A program of the board, and how it goes on: this listens to the board for the program's row in the list and for its
-// pane. An answer that got lost is asked for again.
+// pane.
 class WatchedProgram final : public QObject {
     Q_OBJECT
 

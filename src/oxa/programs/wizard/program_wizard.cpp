@@ -70,7 +70,7 @@ void apply_program_changes(QObject *context, const KnownProgram &program, const 
         [program, steps] {
             for (const auto &[what, write] : steps) {
                 try {
-                    program.program.session().insist([&] { write(program.program); });
+                    write(program.program);
                 } catch (const std::exception &error) {
                     throw ChangeFailed(QString("Could not update %1 of program [%2]:\n\n%3")
                                            .arg(what, program.name(), error.what())

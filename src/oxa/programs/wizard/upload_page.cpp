@@ -40,7 +40,7 @@ public:
         if (const QString inner = file.target.section('/', 0, -2); !inner.isEmpty() && !created_.contains(inner)) {
             const QString folder = folder_ + inner;
             attempt("Could not create target directory " + folder + ": ",
-                    [&] { session_.insist([&] { create_directory(session_, folder, 0755, USER); }); });
+                    [&] { create_directory(session_, folder, 0755, USER); });
             created_.insert(inner);
         }
         return {source.size(), source.lastModified().toSecsSinceEpoch()};
@@ -77,9 +77,18 @@ private:
         const bool is_executable = (QFile::permissions(file.source) & 0x1011) != 0 ||
                                    (!executable_.isEmpty() && QDir::cleanPath(file.target) == executable_) ||
                                    (replace && is_executable_there(file));
-        try {
+        const auto create = [&](int more_flags) {
             return File::create(session_, path, is_executable ? 0755 : 0644, USER,
-                                QuorbOXA::FILE_FLAG_EXCLUSIVE | (replace ? QuorbOXA::FILE_FLAG_REPLACE : 0));
+                                QuorbOXA::FILE_FLAG_EXCLUSIVE | more_flags);
+        };
+        const auto replace_any = [&] { return create(QuorbOXA::FILE_FLAG_REPLACE); };
+        try {
+            if (replace)
+                return replace_any();
+            // When the answer is late, the file is there, but stays open under an id that nobody knows. A program can't
+            // be started as long as somebody may write it, so another file takes its place.
+            return session_.insist([&] { return create(0); },
+                                   [&] { return is_empty_there(file) ? std::optional(replace_any()) : std::nullopt; });
         } catch (const BoardError &error) {
             if (error.code == QuorbOXA::ERROR_CODE_ALREADY_EXISTS && !replace)
                 return {};
@@ -90,10 +99,20 @@ private:
 
     // Windows knows no such right, so what comes from there takes it over from the file that it replaces.
     bool is_executable_there(const Transfer &file) const {
+        const std::optional<FileInfo> info = info_there(file);
+        return info && (info->permissions & 0111) != 0;
+    }
+
+    bool is_empty_there(const Transfer &file) const {
+        const std::optional<FileInfo> info = info_there(file);
+        return info && info->length == 0;
+    }
+
+    std::optional<FileInfo> info_there(const Transfer &file) const {
         try {
-            return (File::open(session_, folder_ + file.target).info().permissions & 0111) != 0;
-        } catch (const BoardError &) { // it has gone
-            return false;
+            return File::open(session_, folder_ + file.target).info();
+        } catch (const BoardError &) { // there is none
+            return {};
         }
     }
 
@@ -125,24 +144,9 @@ struct Plan {
     }
 };
 
-Program define(const Session &session, const QString &identifier) {
-    try {
-        return Program::define(session, identifier);
-    } catch (const Error &error) {
-        if (error.value != Error::TIMEOUT)
-            throw;
-    }
-    // Perhaps it was defined, and only the answer got lost.
-    for (const Program &program : session.insist([&] { return Program::all(session); })) {
-        if (session.insist([&] { return program.identifier(); }) == identifier)
-            return program;
-    }
-    return Program::define(session, identifier);
-}
-
 void set_options(const Program &program, const ProgramPageLanguage::Options &options) {
     for (const auto &[name, value] : options)
-        program.session().insist([&] { program.set_option(name, value); });
+        program.set_option(name, value);
 }
 
 // Returns what went wrong.
@@ -170,13 +174,13 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     task.log("...done");
 
     task.next_step("Uploading files...", false);
-    const QString folder = program.session().insist([&] { return program.info(); }).root_directory + "/bin/";
+    const QString folder = program.info().root_directory + "/bin/";
     uploader.set_folder(folder);
     task.copy(plan.uploads, uploader);
 
     if (plan.command) {
         task.next_step("Setting command...");
-        program.session().insist([&] { program.set_command(*plan.command); });
+        program.set_command(*plan.command);
         task.log("...done");
         task.next_step("Setting more custom options...");
         set_options(program, {{"editable_arguments_offset", plan.language_arguments},
@@ -186,7 +190,7 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     if (plan.redirections) {
         task.next_step("Setting stdio redirection...");
         const auto &[input, output, errors] = *plan.redirections;
-        program.session().insist([&] { program.set_redirections(input, output, errors); });
+        program.set_redirections(input, output, errors);
         task.log("...done");
     }
     if (plan.build) {
@@ -198,16 +202,13 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     }
     if (plan.schedule) {
         task.next_step("Setting schedule...");
-        program.session().insist([&] { program.set_schedule(*plan.schedule); });
+        program.set_schedule(*plan.schedule);
         task.log("...done");
     }
     if (plan.starts_once) {
         task.next_step("Starting...");
         set_options(program, {{"started_once_after_upload", true}});
-        program.session().insist([&] {
-            if (!program.status().last_run)
-                program.start();
-        });
+        program.start();
         task.log("...done");
     }
     return true;
@@ -282,11 +283,11 @@ void ProgramPageUpload::start_new() {
     const auto keep = in_gui_thread(this, [this](const KnownProgram &program) { uploaded_ = program; });
     run(plan.steps(), [=, session = board.session, scripts = board.scripts](const TransferTask &task) {
         task.next_step("Defining new program...", true, 0);
-        const Program program = define(session, plan.identifier);
+        const Program program = Program::define(session, plan.identifier);
         try {
             task.log("...done");
             const bool is_fine = make_program(task, program, plan, *uploader, scripts);
-            keep(KnownProgram{program, program.session().insist([&] { return program.info(); })});
+            keep(KnownProgram{program, program.info()});
             task.finish(is_fine ? "Upload successful!" : "Upload finished with 1 warning!");
         } catch (...) {
             clean_up([&] { program.purge(); }); // whether it failed or was cancelled: no half program stays
