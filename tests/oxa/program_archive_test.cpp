@@ -147,7 +147,9 @@ TEST(ListedPrograms, OfABoardThatHasRestarted) {
     EXPECT_EQ(list_programs(client.session).size(), 3);
     client.board.reboot();
     ASSERT_TRUE(client.board.wait_for([&] { return failure_of([&] { client.device.get_identity(); }).empty(); }));
-    EXPECT_THROW(list_programs(client.session), SessionLost);
+    EXPECT_FALSE(client.session.has_ended());
+    EXPECT_THROW(list_programs(client.session), SessionEnded);
+    EXPECT_TRUE(client.session.has_ended());
 }
 
 namespace {

@@ -181,7 +181,7 @@ struct Session::Opened {
 
     const std::shared_ptr<const Board> board;
     std::uint16_t id;
-    mutable std::atomic<bool> closed = false;
+    mutable std::atomic<bool> closed = false; // the board has forgotten it, or will
 };
 
 Session::Session(const QuorbOXA &board, std::function<void()> on_time_out)
@@ -214,6 +214,10 @@ void Session::expire() const {
         opened_->close();
 }
 
+bool Session::has_ended() const {
+    return opened_->board->ended || opened_->closed;
+}
+
 std::shared_ptr<void> Session::listen(Topic topic, std::uint16_t object_id,
                                       std::function<bool(const Report &)> note) const {
     return opened_->board->reports->listen(topic, object_id, std::move(note));
@@ -239,6 +243,13 @@ std::uint16_t Session::id() const {
 void Session::count_time_out() const {
     if (opened_->board->on_time_out && !opened_->board->ended)
         opened_->board->on_time_out();
+}
+
+void Session::refuse(const QString &message, int code) const {
+    if (code != QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID)
+        throw BoardError(message, code);
+    opened_->closed = true;
+    throw SessionEnded();
 }
 
 void Session::pause(const Error &error) const {

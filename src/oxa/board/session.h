@@ -39,7 +39,8 @@ public:
     const int code; // QuorbOXA::ERROR_CODE_...
 };
 
-// What every request throws after the end of the session.
+// What every request throws after the end of the session, also if the board has restarted and knows it no more. A new
+// tab is about to take the place of this one then, and the user needs no other message.
 class SessionEnded : public Error {
 public:
     SessionEnded() : Error(NOT_CONNECTED, "The session with the board has ended") {}
@@ -83,6 +84,7 @@ public:
 
     // Ends this session and the fresh ones. From now on nothing is asked or released any more.
     void expire() const;
+    bool has_ended() const; // by expire(), or because the board has told that it doesn't know it
 
     // Calls a function of the board and returns its answer. Where it takes the session's id last, that is added here.
     // Throws BoardError with the message if the board refuses. A late or lost answer is asked for again, as long as the
@@ -123,6 +125,7 @@ private:
     const QuorbOXA &board() const; // throws after the end
     std::uint16_t id() const;
     void count_time_out() const;
+    [[noreturn]] void refuse(const QString &message, int code) const;
     void pause(const Error &error) const; // between two tries
     template <class Function, class... Arguments> auto ask(Function function, const Arguments &...arguments) const;
     void release(std::uint16_t object_id) const noexcept;
@@ -240,7 +243,7 @@ template <class Function, class... Arguments>
 auto Session::call_once(const QString &message, Function function, const Arguments &...arguments) const {
     const auto answer = ask(function, arguments...);
     if (const int code = code_of(answer); code != QuorbOXA::ERROR_CODE_SUCCESS)
-        throw BoardError(message, code);
+        refuse(message, code);
     return answer;
 }
 

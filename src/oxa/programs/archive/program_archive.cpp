@@ -106,16 +106,10 @@ ProgramOptions parse_configuration(const QByteArray &configuration) {
 } // namespace
 
 std::vector<ListedProgram> list_programs(const Session &session) {
-    try {
-        std::vector<ListedProgram> programs;
-        for (const Program &program : Program::all(session))
-            programs.push_back({program.identifier(), program.options()});
-        return programs;
-    } catch (const BoardError &error) {
-        if (error.code == QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID)
-            throw SessionLost();
-        throw;
-    }
+    std::vector<ListedProgram> programs;
+    for (const Program &program : Program::all(session))
+        programs.push_back({program.identifier(), program.options()});
+    return programs;
 }
 
 std::vector<ListedProgram> read_program_archive(const QString &path) {

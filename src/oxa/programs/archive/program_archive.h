@@ -13,10 +13,7 @@ struct ListedProgram {
     bool is_on_board = true;
 };
 
-// The board has restarted. A new tab is about to take the place of this one, and the user needs no other message.
-struct SessionLost {};
-
-std::vector<ListedProgram> list_programs(const Session &session); // throws SessionLost, too
+std::vector<ListedProgram> list_programs(const Session &session);
 
 // The programs in a file that was exported from a board. Throws for any other file.
 std::vector<ListedProgram> read_program_archive(const QString &path);

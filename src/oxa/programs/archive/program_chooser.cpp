@@ -73,7 +73,7 @@ void ProgramChooser::refresh(std::function<std::vector<ListedProgram>()> read) {
         },
         [this](const Failure &failure) {
             set_refreshing(false);
-            if (!failure_as<SessionLost>(failure))
+            if (!failure_as<SessionEnded>(failure))
                 show_error(error_title_, failure.text());
         });
 }
