@@ -3,6 +3,8 @@
 #include <QProxyStyle>
 #include <QTabBar>
 
+#include "plugin_system/messages.h"
+
 namespace oxa {
 
 namespace {
@@ -18,6 +20,11 @@ public:
 };
 
 } // namespace
+
+void show_failure(const Session &session, const QString &title, const QString &text) {
+    if (!session.has_ended())
+        show_error(title, text);
+}
 
 void bring_titles_together(QTabWidget *pages) {
     pages->tabBar()->setStyle(new NarrowTabs(pages));

@@ -23,6 +23,9 @@ struct BoardContext {
     ImageVersion image_version; // known before a page gets the focus
 };
 
+// In a message box, unless it has failed because the session has ended: the tab goes with it.
+void show_failure(const Session &session, const QString &title, const QString &text);
+
 // A page of the board's tab, or a page within one. Whatever it asks of the board it asks in jobs with itself as their
 // context (core/job.h): the tab may be gone before the answer, when the board restarts.
 class OXATab : public QWidget {

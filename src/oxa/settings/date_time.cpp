@@ -259,7 +259,7 @@ void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
         },
         [this](const QStringList &errors) {
             for (const QString &error : errors)
-                show_error(TITLE, error);
+                show_failure(board.session, TITLE, error);
             time_start();
         });
 }

@@ -55,11 +55,11 @@ void OXATabSettingsAPDhcpLeasesDialog::refresh() {
             end();
             show_leases(leases);
         },
-        [end](const Failure &failure) {
+        [this, end](const Failure &failure) {
             end();
             const auto error = failure_as<FileError>(failure);
-            show_error(
-                "Settings | Access Point",
+            show_failure(
+                session_, "Settings | Access Point",
                 QString("Error %1 dnsmasq leases file:\n\n%2").arg(error ? error->step : "reading", failure.text()));
         });
 }

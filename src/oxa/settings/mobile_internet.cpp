@@ -244,7 +244,8 @@ void OXATabSettingsMobileInternet::connect_board() {
         },
         [this](const Failure &failure) {
             end_work();
-            show_error(TITLE, "Error occured while connecting. Could not execute script.: " + failure.text());
+            show_failure(board.session, TITLE,
+                         "Error occured while connecting. Could not execute script.: " + failure.text());
         });
 }
 

@@ -342,9 +342,10 @@ void OXATabSettingsOpenHAB::create_config(const QString &name) {
         [this, title, name](const Failure &failure) {
             end();
             const auto error = failure_as<BoardError>(failure);
-            show_error(title, error && error->code == QuorbOXA::ERROR_CODE_ALREADY_EXISTS
-                                  ? "Config file " + name + " already exists."
-                                  : "Could not create config file " + name + ":\n\n" + failure.text());
+            show_failure(board.session, title,
+                         error && error->code == QuorbOXA::ERROR_CODE_ALREADY_EXISTS
+                             ? "Config file " + name + " already exists."
+                             : "Could not create config file " + name + ":\n\n" + failure.text());
         });
 }
 
@@ -356,8 +357,8 @@ void OXATabSettingsOpenHAB::delete_config() {
             this, [scripts = board.scripts, file] { remove_files(scripts, {file.path}); },
             [this] { refresh_all_configs(); },
             [this, file](const Failure &failure) {
-                show_error("Delete Config File Error",
-                           "Could not delete config file " + file.name + ":\n\n" + failure.text());
+                show_failure(board.session, "Delete Config File Error",
+                             "Could not delete config file " + file.name + ":\n\n" + failure.text());
                 refresh_all_configs();
             });
     });
@@ -392,7 +393,7 @@ void OXATabSettingsOpenHAB::apply_changes() {
         },
         [this](const Failure &failure) {
             end();
-            show_error("Apply Changes Error", failure.text());
+            show_failure(board.session, "Apply Changes Error", failure.text());
         });
 }
 

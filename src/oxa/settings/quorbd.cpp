@@ -146,8 +146,9 @@ void OXATabSettingsQuorbd::refresh() {
         [this](const Failure &failure) {
             end_work();
             const auto error = failure_as<FileError>(failure);
-            show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
-                                                                         : "Error reading quorbd config file.");
+            show_failure(board.session, TITLE,
+                         error && error->step == QString("opening") ? "Error opening quorbd config file."
+                                                                    : "Error reading quorbd config file.");
         });
 }
 
@@ -183,8 +184,9 @@ void OXATabSettingsQuorbd::save() {
         [this](const Failure &failure) {
             lock_ = nullptr;
             const auto error = failure_as<FileError>(failure);
-            show_error(TITLE, error && error->step == QString("opening") ? "Error opening quorbd config file."
-                                                                         : "Error writing quorbd config file.");
+            show_failure(board.session, TITLE,
+                         error && error->step == QString("opening") ? "Error opening quorbd config file."
+                                                                    : "Error writing quorbd config file.");
         });
 }
 

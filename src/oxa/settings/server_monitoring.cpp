@@ -262,9 +262,9 @@ void OXATabSettingsServerMonitoring::enumerate(const MonitoredHost &host,
                 scripts.run_json(SCRIPT, {"ENUMERATE", host.name, QString::number(host.port), host.secret}));
         },
         [on_done](const UidLists &uids) { on_done(uids); },
-        [on_done](const Failure &failure) {
+        [this, on_done](const Failure &failure) {
             const auto error = failure_as<ScriptError>(failure);
-            show_error(TITLE, error && error->exit_code ? "Enumeration failed" : UNREADABLE);
+            show_failure(board.session, TITLE, error && error->exit_code ? "Enumeration failed" : UNREADABLE);
             on_done({});
         });
 }

@@ -94,7 +94,7 @@ void OXATabSettingsServices::save() {
         [this](const Failure &failure) {
             lock_ = nullptr;
             enable_supported();
-            show_error(TITLE, "Error saving services status:\n\n" + failure.text());
+            show_failure(board.session, TITLE, "Error saving services status:\n\n" + failure.text());
         });
 }
 

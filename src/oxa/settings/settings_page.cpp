@@ -92,8 +92,8 @@ std::stop_source SettingsPage::run(const QString &script, const QStringList &arg
     return run_job(
         this, [scripts = board.scripts, script, arguments] { return scripts.run(script, arguments); },
         std::move(on_done),
-        [title, header, on_failure](const Failure &failure) {
-            show_error(title, header + "\n\n" + failure.text());
+        [this, title, header, on_failure](const Failure &failure) {
+            show_failure(board.session, title, header + "\n\n" + failure.text());
             if (on_failure)
                 on_failure();
         });
@@ -108,8 +108,8 @@ void SettingsPage::change_network(const QString &title, std::function<void()> ch
             if (page)
                 on_done();
         },
-        [page, title, on_failure = std::move(on_failure)](const Failure &failure) {
-            if (failure_as<SessionEnded>(failure))
+        [page, session = board.session, title, on_failure = std::move(on_failure)](const Failure &failure) {
+            if (session.has_ended())
                 show_warning(title, "The connection to the OXA Quorb was lost while it took over its new settings. It "
                                     "may have another address now.");
             else if (page)
@@ -117,15 +117,16 @@ void SettingsPage::change_network(const QString &title, std::function<void()> ch
         });
 }
 
-void SettingsPage::announce(const QString &title, const QString &text, std::function<void()> then) {
-    ask(this, title, text, std::move(then), QMessageBox::Ok)->setIcon(QMessageBox::Information);
+void SettingsPage::announce(const QString &title, const QString &text, const std::function<void()> &then) {
+    // The box may also be closed by its X or by Escape.
+    ask(this, title, text, then, QMessageBox::Ok, then)->setIcon(QMessageBox::Information);
 }
 
 void SettingsPage::reboot_board(const QString &title, std::function<void()> on_failure) {
     run_job(
         this, [session = board.session, scripts = board.scripts] { reboot(session, scripts); }, Ignore{},
-        [title, on_failure](const Failure &failure) {
-            show_error(title, "Error rebooting OXA Quorb:\n\n" + failure.text());
+        [this, title, on_failure](const Failure &failure) {
+            show_failure(board.session, title, "Error rebooting OXA Quorb:\n\n" + failure.text());
             if (on_failure)
                 on_failure();
         });

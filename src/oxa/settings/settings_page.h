@@ -59,7 +59,7 @@ protected:
                          const QString &header, std::function<void(const QString &output)> on_done,
                          std::function<void()> on_failure = {});
     // Before something that cuts the connection. It is done when the user has read of it.
-    void announce(const QString &title, const QString &text, std::function<void()> then);
+    void announce(const QString &title, const QString &text, const std::function<void()> &then);
     // Does what may cut the connection through which it is ordered. The page is gone then, so the user is told why.
     void change_network(const QString &title, std::function<void()> change, std::function<void()> on_done,
                         std::function<void(const Failure &)> on_failure);

@@ -48,9 +48,9 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
                 page, [scripts] { restart_daemon(scripts); }, [page] { emit page->config_replaced(); });
             show_information(MESSAGE_TITLE, "Saved configuration successfully, restarting quorbd.");
         },
-        [on_end](const Failure &failure) {
+        [session = board.session, on_end](const Failure &failure) {
             on_end();
-            show_error(MESSAGE_TITLE, failure.text());
+            show_failure(session, MESSAGE_TITLE, failure.text());
         });
 }
 
