@@ -148,12 +148,44 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     EXPECT_EQ(bench.take_message(), "Error parsing dnsmasq.conf file:\n\n\"10.0.0.300\" is no address");
     EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
     EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->value(), 13);
-    EXPECT_EQ(child<QLineEdit>("ledit_ap_wpa_key")->text(), "");
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_wpa_key")->text(), "a=secret");
     EXPECT_TRUE(child<QCheckBox>("chkbox_ap_ssid_hidden")->isChecked());
     EXPECT_FALSE(child<QLineEdit>("ledit_ap_domain")->isVisible());
     EXPECT_FALSE(child<QWidget>("pbutton_ap_show_dhcp_leases")->isVisible());
     child<QCheckBox>("chkbox_ap_enable_dns_dhcp")->click();
     EXPECT_TRUE(child<QLineEdit>("ledit_ap_domain")->isVisible());
+}
+
+// It would put defaults in the place of what it doesn't know.
+TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
+    add_wireless(board);
+    board.write_file("/etc/dnsmasq.conf", "# caf\xE9\n#Disabled\ndhcp-range=10.0.0.20,10.0.0.99,72h\n");
+    open_page();
+    EXPECT_EQ(bench.take_message(), "Error decoding dnsmasq.conf file:\n\nThe file is not UTF-8 encoded");
+    auto *save = child<QPushButton>("pbutton_ap_save");
+    EXPECT_FALSE(save->isEnabled());
+
+    const auto refresh = [&] {
+        child<QPushButton>("pbutton_ap_refresh")->click();
+        wait_until_idle();
+    };
+    board.write_file("/etc/dnsmasq.conf", "");
+    refresh();
+    EXPECT_TRUE(save->isEnabled());
+    board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/etc/hostapd/hostapd.conf"});
+    refresh();
+    EXPECT_TRUE(bench.take_message().startsWith("Error opening hostapd.conf file:"));
+    EXPECT_FALSE(save->isEnabled());
+    std::filesystem::remove(board.folder() / "etc/hostapd/hostapd.conf");
+    refresh();
+    EXPECT_TRUE(bench.take_message().startsWith("Error opening hostapd.conf file:"));
+    EXPECT_TRUE(save->isEnabled()) << "there is nothing to lose";
+
+    board.set_run("settings_ap_get_interfaces.py", {.output = R"({"wlan5": {}})"});
+    refresh();
+    bench.take_message();
+    EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown form.");
+    EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
 }
 
 TEST_F(AccessPoint, NothingToSetUpWithoutAnInterface) {

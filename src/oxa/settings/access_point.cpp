@@ -38,7 +38,7 @@ struct ConfigLine {
 std::vector<ConfigLine> parse_lines(const QString &config) {
     std::vector<ConfigLine> lines;
     for (const QString &line : config.split('\n')) {
-        if (line.trimmed().count('=') == 1)
+        if (line.contains('='))
             lines.push_back({line.section('=', 0, 0).trimmed(), line.section('=', 1)});
     }
     return lines;
@@ -85,7 +85,8 @@ IpEdit *add_address(QFormLayout *form, const QString &label, const QString &name
 
 } // namespace
 
-// What the board has answered, and what went wrong. Nothing for what wasn't read.
+// What the board has answered, and what went wrong. Nothing for what wasn't read, an empty text for a file that there
+// isn't.
 struct OXATabSettingsAP::Refreshed {
     nlohmann::ordered_json status = {};
     std::optional<QString> hostapd = {}, dnsmasq = {};
@@ -192,7 +193,7 @@ OXATabSettingsAP::Refreshed OXATabSettingsAP::read_board(const Session &session,
             return read_text_file(session, path);
         } catch (const FileError &error) {
             board.errors += QString("Error %1 %2 file:\n\n%3").arg(error.step, path.section('/', -1), error.what());
-            return {};
+            return error.code == QuorbOXA::ERROR_CODE_DOES_NOT_EXIST ? std::optional(QString()) : std::nullopt;
         }
     };
     board.hostapd = read("/etc/hostapd/hostapd.conf");
@@ -217,12 +218,13 @@ void OXATabSettingsAP::refresh() {
         [this](const Failure &failure) {
             end_work();
             label_status_->setText("-");
-            show_error(TITLE, "Error checking access point mode:\n\n" + failure.text());
+            button_save_->setEnabled(false);
+            show_failure(board.session, TITLE, "Error checking access point mode:\n\n" + failure.text());
         });
 }
 
-void OXATabSettingsAP::show_board(const Refreshed &board) {
-    QStringList errors = board.errors;
+void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
+    QStringList errors = refreshed.errors;
     const auto attempt = [&](const char *file, const auto &show) {
         try {
             show();
@@ -231,37 +233,39 @@ void OXATabSettingsAP::show_board(const Refreshed &board) {
         }
     };
     try {
-        label_status_->setText(Status::parse(board.status).text());
+        label_status_->setText(Status::parse(refreshed.status).text());
     } catch (const nlohmann::json::exception &) {
         label_status_->setText("-");
         errors.prepend("Error checking access point mode.");
     }
-    if (board.hostapd && !board.hostapd->isEmpty())
-        attempt("hostapd.conf", [&] { show_hostapd(*board.hostapd); });
-    if (board.dnsmasq && !board.dnsmasq->isEmpty())
-        attempt("dnsmasq.conf", [&] { show_dnsmasq(*board.dnsmasq); });
-    if (board.interfaces) {
+    if (refreshed.hostapd && !refreshed.hostapd->isEmpty())
+        attempt("hostapd.conf", [&] { show_hostapd(*refreshed.hostapd); });
+    if (refreshed.dnsmasq && !refreshed.dnsmasq->isEmpty())
+        attempt("dnsmasq.conf", [&] { show_dnsmasq(*refreshed.dnsmasq); });
+    // Saving replaces both files.
+    button_save_->setEnabled(refreshed.hostapd && refreshed.dnsmasq);
+    if (refreshed.interfaces) {
         QString configured;
-        for (const auto &[key, value] : parse_lines(*board.hostapd)) {
+        for (const auto &[key, value] : parse_lines(*refreshed.hostapd)) {
             if (key == "interface")
                 configured = value.trimmed();
         }
         try {
-            show_interfaces(*board.interfaces, configured);
+            show_interfaces(*refreshed.interfaces, configured);
         } catch (const std::exception &) {
             errors += "Error getting access point interfaces:\n\nThe answer has an unknown form.";
         }
     }
     update_ui_state();
     for (const QString &error : errors)
-        show_error(TITLE, error);
+        show_failure(board.session, TITLE, error);
 }
 
 void OXATabSettingsAP::show_hostapd(const QString &config) {
     QString ssid, channel = "1", hidden = "0", wpa_key;
     for (const auto &[key, value] : parse_lines(config)) {
         if (key == "ssid")
-            ssid = value.trimmed();
+            ssid = value;
         else if (key == "channel")
             channel = value.trimmed();
         else if (key == "ignore_broadcast_ssid")
@@ -305,20 +309,29 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
 }
 
 void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured) {
+    struct Interface {
+        QString name, ip, mask;
+    };
     const auto address = [](const nlohmann::ordered_json &text, const QString &fallback) {
         return text.is_null() ? fallback : QString::fromStdString(text);
     };
+    std::vector<Interface> found; // all of them, before any is shown
+    for (const auto &[name, addresses] : interfaces.items())
+        found.push_back({QString::fromStdString(name), address(addresses.at("ip"), DEFAULT_IP),
+                         address(addresses.at("mask"), DEFAULT_MASK)});
+
     const QSignalBlocker blocker(combo_interface_);
     combo_interface_->clear();
-    for (const auto &[name, addresses] : interfaces.items()) {
+    for (const auto &[name, ip, mask] : found) {
         const int index = combo_interface_->count();
-        combo_interface_->addItem(QString::fromStdString(name));
-        combo_interface_->setItemData(index, address(addresses.at("ip"), DEFAULT_IP), AP_INTERFACE_IP_USER_ROLE);
-        combo_interface_->setItemData(index, address(addresses.at("mask"), DEFAULT_MASK), AP_INTERFACE_MASK_USER_ROLE);
+        combo_interface_->addItem(name);
+        combo_interface_->setItemData(index, ip, AP_INTERFACE_IP_USER_ROLE);
+        combo_interface_->setItemData(index, mask, AP_INTERFACE_MASK_USER_ROLE);
     }
-    button_save_->setEnabled(!interfaces.empty());
-    if (interfaces.empty())
+    if (found.empty()) {
+        button_save_->setEnabled(false);
         return label_status_->setText("Inactive - No wireless interface available");
+    }
     combo_interface_->setCurrentIndex(std::max(0, combo_interface_->findText(configured)));
     show_interface_address();
 }
@@ -395,7 +408,7 @@ void OXATabSettingsAP::save() {
         },
         [this](const Failure &failure) {
             end_work();
-            show_error(TITLE, "Error saving access point settings:\n\n" + failure.text());
+            show_failure(board.session, TITLE, "Error saving access point settings:\n\n" + failure.text());
         });
 }
 

@@ -35,7 +35,7 @@ private:
 
     static Refreshed read_board(const Session &session, const ScriptRunner &scripts);
     void refresh();
-    void show_board(const Refreshed &board);
+    void show_board(const Refreshed &refreshed);
     void show_hostapd(const QString &config);
     void show_dnsmasq(const QString &config);
     void show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured);
