@@ -231,11 +231,74 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
 }
 
+// NetworkManager has shown how it writes and reads them.
+TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
+    const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_wifi";
+    const std::pair<QString, std::string> KEYS[] = {{R"(Winter\table9)", R"(Winter\\table9)"},
+                                                    {R"(Qr!7\k2%x\s)", R"(Qr!7\\k2%x\\s)"},
+                                                    {R"(=";#\; k')", R"(=";#\\; k')"},
+                                                    {"  two each  ", R"(\s\stwo each\s\s)"},
+                                                    {"Gr\u00fc\u00dfe aus Ulm", "Gr\u00fc\u00dfe aus Ulm"}};
+    open_page("1.14");
+    for (const auto &[key, line] : KEYS) {
+        choose("wlan0 : Wireless");
+        find<QLineEdit>("ledit_net_wireless_key")->setText(key);
+        EXPECT_EQ(connect_board(), SAVED);
+        EXPECT_NE(board.read_file(path).find("\npsk = " + line + '\n'), std::string::npos) << board.read_file(path);
+        EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), key);
+    }
+
+    // Somebody else has changed the connection, or an earlier version has left the board without its network.
+    const std::pair<std::string, QString> LINES[] = {{R"(psk=\stwo each  )", " two each  "},
+                                                     {R"(psk = Winter\table\s9)", R"(Winter\table\s9)"}};
+    for (const auto &[line, key] : LINES) {
+        board.write_file(path,
+                         "[connection]\nuuid=1\nid=x\n[wifi]\nssid=Workshop\n[wifi-security]\n" + line + "\n[ipv4]\n");
+        find<QPushButton>("pbutton_net_conf_refresh")->click();
+        wait_until_idle();
+        choose("wlan0 : Wireless");
+        EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), key);
+    }
+}
+
+TEST_F(Network, AnOldImageRefusesKeysThatItWouldCut) {
+    open_page("1.9");
+    choose("wlan0 : Wireless");
+    for (const char *key : {"summer ;2024", " summer2024", "summer2024 "}) {
+        find<QLineEdit>("ledit_net_wireless_key")->setText(key);
+        EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nImages before 1.10 can't keep")) << key;
+    }
+    find<QLineEdit>("ledit_net_wireless_key")->setText("summer; 2024 ;");
+    EXPECT_EQ(connect_board(), SAVED);
+}
+
+TEST_F(Network, SettingsThatCannotBeReadNowStayAsTheyWere) {
+    open_page("1.14");
+    choose("eth0 : Wired");
+    set_static();
+    ASSERT_EQ(connect_board(), SAVED);
+    for (const char *path :
+         {"/etc/NetworkManager/system-connections/_qn_quorbv_ethernet", "/etc/NetworkManager/NetworkManager.conf"}) {
+        board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = path});
+        find<QPushButton>("pbutton_net_conf_refresh")->click();
+        wait_until_idle();
+        EXPECT_TRUE(bench.take_message().startsWith("Error opening ")) << path;
+        EXPECT_EQ(address(), "Static 20 0 1 6");
+        choose("wlan0 : Wireless");
+        choose("eth0 : Wired");
+        EXPECT_EQ(address(), "Static 20 0 1 6");
+    }
+}
+
 // Strangers have chosen them.
 TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
     const std::string hosts = board.read_file("/etc/hosts"), air = "/usr/lib/python3/dist-packages/board_network.py";
     std::string before = "Workshop";
-    const std::pair<std::string, QString> NAMES[] = {{"../../hosts", "../../hosts"}, {"B\\udcfcro", "B\ufffdro"}};
+    const std::pair<std::string, QString> NAMES[] = {{"../../hosts", "../../hosts"},
+                                                     {"B\\udcfcro", "B\ufffdro"},
+                                                     {"M\u00fcller", "M\u00fcller"},
+                                                     {" Caf;e\\\\; ", R"( Caf;e\; )"},
+                                                     {"12;34;", "12;34;"}};
     for (const auto &[name, shown] : NAMES) {
         std::string code = board.read_file(air);
         board.write_file(air, code.replace(code.find('"' + before + '"') + 1, before.size(), name));
@@ -244,7 +307,10 @@ TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
         choose("wlan0 : Wireless");
         choose_network(shown);
         find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+        set_static();
         EXPECT_EQ(connect_board(), SAVED) << name;
+        EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), "12345678") << name;
+        EXPECT_EQ(address(), "Static 20 0 1 6") << name;
         bench.close("oxa");
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }

@@ -146,7 +146,7 @@ def connect_wireless(wish, device, access_point):
     edit_section(path, 'connection', {'id': NM_WIFI, 'interface-name': wish['connection']['interface-name']})
     if '802-11-wireless-security' in wish:
         edit_section(path, 'wifi-security',
-                     {'auth-alg': 'open', 'psk-flags': '0', 'psk': wish['802-11-wireless-security']['psk']})
+                     {'auth-alg': 'open', 'psk-flags': '0', 'psk': escape(wish['802-11-wireless-security']['psk'])})
     ipv4 = wish['ipv4']
     if ipv4['method'] == 'manual':
         address = u'{address}/{prefix},{gateway}'.format(gateway=ipv4['gateway'], **ipv4['address-data'])
@@ -160,7 +160,7 @@ def connect_wireless(wish, device, access_point):
 
 def remember_hidden_network(name):
     text = read_text(NM_HIDDEN_NETWORKS) if os.path.exists(NM_HIDDEN_NETWORKS) else ''
-    if name not in [line.strip() for line in text.split('\n')]:
+    if name.strip() not in [line.strip() for line in text.split('\n')]:
         with open(NM_HIDDEN_NETWORKS, 'ab') as names_file:
             names_file.write((name + '\n').encode('utf-8'))
 

@@ -10,7 +10,8 @@ from prelude_network import *
 KEY_MANAGEMENT_PSK = 0x100
 
 
-# Those that hide their names are not offered: connecting to them takes another way.
+# Those that hide their names are not offered: connecting to them takes another way. Without blanks around them, which
+# the files may have lost.
 def get_hidden_names():
     names = []
     if os.path.exists(NM_HIDDEN_NETWORKS):
@@ -18,7 +19,7 @@ def get_hidden_names():
     if os.path.exists(NM_CONNECTIONS + NM_WIFI):
         wifi = read_section(NM_CONNECTIONS + NM_WIFI, 'wifi')
         if wifi.get('hidden'):
-            names.append(wifi.get('ssid'))
+            names.append(read_ssid(wifi.get('ssid', '')).strip())
     return names
 
 
@@ -49,7 +50,7 @@ networks = {}
 for device in devices:
     for access_point in get_nm(device, '.Device.Wireless').GetAccessPoints():
         network = describe(access_point)
-        if network['essid'] not in hidden_names:
+        if network['essid'].strip() not in hidden_names:
             networks[access_point.split('/')[-1]] = network
     if networks:
         break

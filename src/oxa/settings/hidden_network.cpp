@@ -27,7 +27,7 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
     add_row(form, "BSSID:", bssid_);
     const QList<QSpinBox *> boxes = bssid_->findChildren<QSpinBox *>();
     for (int i = 0; i < boxes.size(); ++i)
-        boxes[i]->setObjectName(QString("sbox_bssid_").arg(i));
+        boxes[i]->setObjectName(QString("sbox_bssid_%1").arg(i));
     add_row(form, "Encryption:", encryption_);
     key_ = add_key_row(form, "ledit_wpa_key", "chkbox_wpa_key_show");
     address_ = new AddressRows(form, {.choice = "cbox_address",

@@ -153,7 +153,7 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
     });
     refresh_ = run_job(
         this,
-        [session = board.session, scripts = board.scripts, traits = backend_->traits, tell_of_scan] {
+        [scripts = board.scripts, read_configs = backend_->reader(), traits = backend_->traits, tell_of_scan] {
             const auto get_record = [&](const QString &script) {
                 const json record = scripts.run_json(script);
                 if (!record.is_object())
@@ -162,7 +162,7 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
             };
             Refreshed refreshed;
             try {
-                refreshed.configs = NetworkBackend::read_configs(session, traits);
+                refreshed.configs = read_configs(refreshed.error);
                 refreshed.status = attempt("Error executing network status script:\n\n",
                                            [&] { return get_record(traits.status_script); });
                 refreshed.interfaces = attempt("Error executing network get interfaces script:\n\n", [&] {
@@ -184,9 +184,9 @@ void OXATabSettingsNetwork::slot_network_conf_refresh_clicked() {
             if (refreshed.interfaces)
                 update_network_gui(refreshed);
             else
-                slot_tree_net_wireless_ap_selection_changed();
+                update_connect_button_state();
             if (!refreshed.error.isEmpty())
-                show_error(TITLE, refreshed.error);
+                show_failure(board.session, TITLE, refreshed.error);
         });
 }
 
@@ -284,7 +284,7 @@ void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
             end_work();
             slot_tree_net_wireless_ap_selection_changed();
             if (focused_)
-                show_error(TITLE, "Wireless scan failed:\n\n" + failure.text());
+                show_failure(board.session, TITLE, "Wireless scan failed:\n\n" + failure.text());
         });
 }
 
@@ -333,6 +333,8 @@ void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::J
     NetworkBackend::Job job;
     try {
         job = make_job();
+    } catch (const std::invalid_argument &mistake) {
+        return show_error(TITLE, QString("Error saving configuration:\n\n") + mistake.what());
     } catch (const std::exception &) {
         return show_error(TITLE, "Error saving configuration.");
     }
@@ -350,11 +352,12 @@ void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::J
             if (focused_)
                 slot_network_conf_refresh_clicked();
         },
-        [end](const Failure &failure) {
+        [this, end](const Failure &failure) {
             end();
             const bool is_saved = failure_as<ScriptError>(failure).has_value();
-            show_error(TITLE, is_saved ? "Error saving configuration:\n\n" + failure.text()
-                                       : QString("Error saving configuration."));
+            show_failure(board.session, TITLE,
+                         is_saved ? "Error saving configuration:\n\n" + failure.text()
+                                  : QString("Error saving configuration."));
         });
 }
 
@@ -396,7 +399,7 @@ void OXATabSettingsNetwork::change_hostname(const QString &name) {
         [this](const Failure &failure) {
             end_work();
             if (focused_)
-                show_error(TITLE, "Error occured while changing hostname:\n\n" + failure.text());
+                show_failure(board.session, TITLE, "Error occured while changing hostname:\n\n" + failure.text());
         });
 }
 

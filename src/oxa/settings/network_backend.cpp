@@ -46,23 +46,34 @@ QString NetworkBackend::value(int config, const QString &section, const QString 
     return values ? values->value(key, fallback) : fallback;
 }
 
-NetworkBackend::Configs NetworkBackend::read_configs(const Session &session, const Traits &traits) {
-    static const char *const NAMES[] = {"manager", "wireless", "wired"};
-    Configs configs;
-    for (size_t i = 0; i < configs.size(); ++i) {
-        const auto fail = [&](const char *step, const QString &reason) {
-            if (i == MANAGER || traits.needs_all_files)
-                throw std::runtime_error(
-                    QString("Error %1 %2 settings file:\n\n%3").arg(step, NAMES[i], reason).toStdString());
-        };
-        try {
-            const auto config = ConfigText::parse(read_text_file(session, traits.paths[i]));
-            config ? void(configs[i] = *config) : fail("decoding", "It has an unknown form.");
-        } catch (const FileError &error) {
-            fail(error.step, error.what());
+std::function<NetworkBackend::Configs(QString &error)> NetworkBackend::reader() const {
+    return [session = board_.session, traits = traits, known = configs_.value_or(Configs())](QString &error) {
+        static const char *const NAMES[] = {"manager", "wireless", "wired"};
+        Configs configs = known;
+        for (size_t i = 0; i < configs.size(); ++i) {
+            const bool is_needed = i == MANAGER || traits.needs_all_files;
+            const auto fail = [&](const char *step, const QString &reason) {
+                error = QString("Error %1 %2 settings file:\n\n%3").arg(step, NAMES[i], reason);
+                if (is_needed)
+                    throw std::runtime_error(error.toStdString());
+            };
+            try {
+                const auto config = traits.parse(read_text_file(session, traits.paths[i]));
+                config ? void(configs[i] = *config) : fail("decoding", "It has an unknown form.");
+            } catch (const FileError &failure) {
+                if (failure.code == QuorbOXA::ERROR_CODE_DOES_NOT_EXIST && !is_needed)
+                    configs[i] = {};
+                else
+                    fail(failure.step, failure.what());
+            }
         }
-    }
-    return configs;
+        return configs;
+    };
+}
+
+void NetworkBackend::set_configs(const std::optional<Configs> &configs) {
+    if (configs || traits.needs_all_files) // what was read before could be written back
+        configs_ = configs;
 }
 
 } // namespace oxa

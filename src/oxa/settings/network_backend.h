@@ -42,7 +42,10 @@ public:
     // Its files: the manager's own, those of wireless networks, and those of cables.
     using Configs = std::array<ConfigText, 3>;
     enum { MANAGER, WIRELESS, WIRED };
-    void set_configs(std::optional<Configs> configs) { configs_ = std::move(configs); }
+    // For a job. A connection's file that can't be read leaves its settings as they were, and error tells of it;
+    // without the others it throws.
+    std::function<Configs(QString &error)> reader() const;
+    void set_configs(const std::optional<Configs> &configs); // nothing if that has failed
 
     virtual WirelessSettings wireless_settings(const WirelessNetwork &network) const = 0;
     virtual QString wired_interface() const = 0; // the one that the settings are for
@@ -60,14 +63,13 @@ public:
         QString status_script;
         QString known_networks_script; // lists what was found before, which is quick
         std::array<QString, 3> paths;
-        bool needs_all_files;       // else the connections' may be missing
+        std::optional<ConfigText> (*parse)(const QString &text);
+        bool needs_all_files;       // and writes them anew; else the connections' may be missing
         bool tells_of_quick_scan;   // "Scanning...", also while the page is refreshed
         QString channel_title;      // of the column in which networks have their channels
         bool is_silent_on_connects; // its status doesn't tell that it connects
     };
     const Traits traits;
-
-    static Configs read_configs(const Session &session, const Traits &traits); // in a job
 
 protected:
     NetworkBackend(const BoardContext &board, Traits traits) : traits(std::move(traits)), board_(board) {}

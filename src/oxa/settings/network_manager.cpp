@@ -1,5 +1,7 @@
 #include "oxa/settings/network_manager.h"
 
+#include <QRegularExpression>
+
 namespace oxa {
 
 using nlohmann::ordered_json;
@@ -33,11 +35,44 @@ static ordered_json describe_connection(const char *id, const QString &interface
     return {{"id", id}, {"interface-name", interface.toStdString()}, {"type", type}, {"autoconnect", true}};
 }
 
+// The files have the escapes of GLib's key files. Earlier versions wrote each "\" as it was typed: what can't stand for
+// a character of a key or a name, such as a tab, is one of theirs.
+static QString unescape(const QString &value) {
+    static const QRegularExpression ESCAPE(R"(\\\\|^(\\s)+|(\\s)+$)");
+    QString text;
+    int end = 0;
+    for (auto escapes = ESCAPE.globalMatch(value); escapes.hasNext();) {
+        const QRegularExpressionMatch escape = escapes.next();
+        text += value.mid(end, escape.capturedStart() - end);
+        text += escape.captured().endsWith('s') ? QString(escape.capturedLength() / 2, ' ') : "\\";
+        end = escape.capturedEnd();
+    }
+    return text + value.mid(end);
+}
+
+// A blank at the end of a line belongs to its value.
+static std::optional<ConfigText> parse_key_file(const QString &text) {
+    static const QRegularExpression LAST_BLANK("(=.*) $", QRegularExpression::MultilineOption);
+    return ConfigText::parse(QString(text).replace(LAST_BLANK, R"(\1\s)"));
+}
+
+// Of a network: in numbers if it isn't printable ASCII.
+static QString read_name(const QString &value) {
+    static const QRegularExpression NUMBERS("^(\\d{1,3};)+$");
+    if (!NUMBERS.match(value).hasMatch())
+        return unescape(value).replace("\\;", ";");
+    QByteArray name;
+    for (const QString &byte : value.chopped(1).split(';'))
+        name += char(byte.toInt());
+    return QString::fromUtf8(name);
+}
+
 NetworkManagerBackend::NetworkManagerBackend(const BoardContext &board)
     : NetworkBackend(board, {.status_script = "settings_network_status_nm",
                              .known_networks_script = "settings_network_wireless_scan_nm",
                              .paths = {"/etc/NetworkManager/NetworkManager.conf", CONNECTIONS + "_qn_quorbv_wifi",
                                        CONNECTIONS + "_qn_quorbv_ethernet"},
+                             .parse = parse_key_file,
                              .needs_all_files = false,
                              .tells_of_quick_scan = false,
                              .channel_title = "Channel (MHz)",
@@ -58,11 +93,12 @@ AddressSettings NetworkManagerBackend::address(int config) const {
 }
 
 WirelessSettings NetworkManagerBackend::wireless_settings(const WirelessNetwork &network) const {
-    if (network.name != value(WIRELESS, "wifi", "ssid"))
+    if (network.name != read_name(value(WIRELESS, "wifi", "ssid")))
         return {};
     const AddressSettings stored = address(WIRELESS);
     const bool is_complete = stored.gateway != IpEdit::Address{} && stored.dns != IpEdit::Address{};
-    return {.key = value(WIRELESS, "wifi-security", "psk"), .address = is_complete ? stored : AddressSettings{}};
+    return {.key = unescape(value(WIRELESS, "wifi-security", "psk")),
+            .address = is_complete ? stored : AddressSettings{}};
 }
 
 QString NetworkManagerBackend::wired_interface() const {

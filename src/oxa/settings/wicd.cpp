@@ -1,10 +1,20 @@
 #include "oxa/settings/wicd.h"
 
+#include <QRegularExpression>
+
 #include "oxa/board/file.h"
 
 namespace oxa {
 
 static const QString WIRED_PROFILE = "wired-default"; // for all cables
+
+// wicd takes a ";" behind a blank for the begin of a comment, and no notice of blanks at the ends.
+static void check_key(const QString &key) {
+    static const QRegularExpression LOST("^\\s|\\s$|^[^;]*\\s;");
+    if (key.contains(LOST))
+        throw std::invalid_argument("Images before 1.10 can't keep a WPA key that begins or ends with a blank, or that "
+                                    "has a blank before its first semicolon.");
+}
 
 static void set_all(KeyValues &section, const QStringList &keys, const QString &value) {
     for (const QString &key : keys)
@@ -24,6 +34,7 @@ WicdBackend::WicdBackend(const BoardContext &board)
                              .known_networks_script = "settings_network_wireless_scan_cache",
                              .paths = {"/etc/wicd/manager-settings.conf", "/etc/wicd/wireless-settings.conf",
                                        "/etc/wicd/wired-settings.conf"},
+                             .parse = ConfigText::parse,
                              .needs_all_files = true,
                              .tells_of_quick_scan = true,
                              .channel_title = "Channel",
@@ -77,6 +88,7 @@ NetworkBackend::Job WicdBackend::connect_wireless(const QString &interface, cons
         for (const char *key : {"encryption", "enctype", "key", "encryption_method"})
             section.remove(key);
     } else {
+        check_key(settings.key);
         section.set("encryption", "True");
         section.set("enctype", "wpa");
         section.set("key", settings.key);

@@ -2,6 +2,7 @@
 import collections
 import configparser
 import os
+import re
 import uuid
 
 AccessPoint = collections.namedtuple("AccessPoint", "name address channel frequency method quality")
@@ -26,6 +27,18 @@ def read_config(path):
 def write_config(config, path):
     with open(os.open(path, os.O_WRONLY | os.O_CREAT | os.O_TRUNC, 0o600), "w", encoding="utf-8") as config_file:
         config.write(config_file, space_around_delimiters=False)
+
+
+def escape(text):
+    """As GLib's key files have it."""
+    return re.sub("^ +", lambda blanks: "\\s" * len(blanks.group()), text.replace("\\", "\\\\"))
+
+
+def describe_name(name):
+    """Of a network: whatever isn't printable ASCII makes numbers of it."""
+    if all(" " <= character <= "~" for character in name):
+        return escape(name.replace(";", "\\;"))
+    return "".join("%d;" % byte for byte in name.encode("utf-8", "surrogateescape"))
 
 
 def get_connections():

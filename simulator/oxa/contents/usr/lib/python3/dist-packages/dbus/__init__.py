@@ -101,7 +101,7 @@ def get_property(path, interface, name):
     if name == "ActiveAccessPoint":
         ssid = board_network.get_connections()[board_network.get_active()[0]][1]["wifi"]["ssid"]
         return [access_point for access_point in NetworkManager.GetAccessPoints(path)
-                if board_network.AIR[number_of(access_point)].name == ssid][0]
+                if board_network.describe_name(board_network.AIR[number_of(access_point)].name) == ssid][0]
     if name == "AccessPoints":
         return NetworkManager.GetAccessPoints(path)
     return {"Interface": device, "DeviceType": {"lo": 14, "eth0": 1, "wlan0": 2}[device]}[name]
@@ -137,8 +137,10 @@ class NetworkManager(object):
         """A wireless connection gets the name of its network, and loses some of what was asked for."""
         interface = netifaces.interfaces()[number_of(device)]
         if "802-11-wireless" in wish:
-            name = wish["802-11-wireless"]["ssid"].decode("utf-8", "replace")
-            sections = {"wifi": {"ssid": name}, "ipv4": {"method": "auto"}}
+            ssid = wish["802-11-wireless"]["ssid"]
+            name = ssid.decode("utf-8", "replace")
+            sections = {"wifi": {"ssid": board_network.describe_name(ssid.decode("utf-8", "surrogateescape"))},
+                        "ipv4": {"method": "auto"}}
             if "802-11-wireless-security" in wish:
                 sections["wifi-security"] = {"key-mgmt": "wpa-psk"}
             key = board_network.add_connection(name, "wifi", interface, sections)
