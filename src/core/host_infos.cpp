@@ -13,7 +13,7 @@ std::optional<int> to_number(const QString &text) {
     return valid ? std::optional(number) : std::nullopt;
 }
 
-// host|port|use authentication|remember secret|secret. The secret may contain "|"; only older versions wrote one.
+// host|port|use authentication|remember secret|secret. The secret may contain "|"; only older versions put one there.
 std::optional<HostInfo> parse_host_info(const QString &text) {
     const QStringList fields = text.split('|');
     if (fields.size() < 5)
@@ -28,10 +28,11 @@ std::optional<HostInfo> parse_host_info(const QString &text) {
                     .remember_secret = *remember != 0};
 }
 
-QString format_host_info(const HostInfo &info) {
+QString format_host_info(const HostInfo &info, const QString &secret) {
     const auto flag = [](bool value) { return value ? "1" : "0"; };
-    return QString("%1|%2|%3|%4|")
-        .arg(info.host, QString::number(info.port), flag(info.use_authentication), flag(info.remember_secret));
+    return QStringList{info.host, QString::number(info.port), flag(info.use_authentication), flag(info.remember_secret),
+                       secret}
+        .join('|');
 }
 
 std::vector<HostInfo> read_host_infos(int count, const SettingsStore &store) {
@@ -70,15 +71,24 @@ std::vector<HostInfo> read_host_history(int count, const SettingsStore &store) {
 }
 
 // The secret service may make us wait for each question, so it is asked only about secrets that are or were remembered.
-void keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
-                  CredentialStore &secrets) {
+// Returns for each entry the secret that has to stay in the settings: it was there, and nobody else keeps it.
+std::vector<QString> keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
+                                  CredentialStore &secrets) {
     // The more recent one of two entries for the same host and port counts.
     const auto find = [&](const HostInfo &wanted) {
         return std::ranges::find_if(
             host_infos, [&](const HostInfo &info) { return info.host == wanted.host && info.port == wanted.port; });
     };
+    std::vector<QString> left(host_infos.size());
     for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
-        if (info->remember_secret && find(*info) == info && !secrets.write(info->host, info->port, info->secret))
+        if (!info->remember_secret || find(*info) != info || secrets.write(info->host, info->port, info->secret))
+            continue;
+        const bool was_there = std::ranges::any_of(old_infos, [&](const HostInfo &old) {
+            return old.host == info->host && old.port == info->port && old.secret == info->secret;
+        });
+        if (was_there)
+            left[size_t(info - host_infos.begin())] = info->secret;
+        else
             qCritical("Could not remember the secret for %s", qUtf8Printable(info->host));
     }
     for (const HostInfo &old : old_infos) {
@@ -86,6 +96,7 @@ void keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<Hos
         if (old.remember_secret && (info == host_infos.end() || !info->remember_secret))
             secrets.remove(old.host, old.port);
     }
+    return left;
 }
 
 } // namespace
@@ -101,11 +112,15 @@ std::vector<HostInfo> get_host_infos(int count, const SettingsStore &store, Cred
 
 void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &store, CredentialStore &secrets) {
     // Secrets go first: writing the entries clears those that older versions left in them.
-    keep_secrets(host_infos, read_host_infos(HOST_INFO_COUNT, store), secrets);
+    std::vector<HostInfo> old_infos = read_host_infos(HOST_INFO_COUNT, store);
+    if (old_infos.empty())
+        old_infos = read_host_history(HOST_INFO_COUNT, store);
+    const std::vector<QString> left_secrets = keep_secrets(host_infos, old_infos, secrets);
 
     std::vector<SettingsStore::Entry> entries;
     for (size_t i = 0; i < host_infos.size(); ++i)
-        entries.push_back({"Connection", QString("HostInfo%1").arg(i), format_host_info(host_infos[i])});
+        entries.push_back(
+            {"Connection", QString("HostInfo%1").arg(i), format_host_info(host_infos[i], left_secrets[i])});
     entries.push_back({"Connection", "HostInfoCount", QString::number(host_infos.size())});
 
     if (!host_infos.empty()) { // for older versions of this program

@@ -118,6 +118,26 @@ TEST_F(HostInfos, ASecretThatNobodyKeepsIsNotWrittenInClearText) {
     EXPECT_FALSE(content().contains("hunter2"));
 }
 
+TEST_F(HostInfos, ASecretOfAnOlderVersionStaysUntilTheStoreHasIt) {
+    for (const char *settings : {"[Connection]\nHostInfo0 = a|4223|1|1|hun|ter2\n",
+                                 "[Connection]\nHost = a\n[Authentication]\nSecret = hun|ter2\n"
+                                 "UseAuthentication = True\nRememberSecret = True\n"}) {
+        secrets = {};
+        secrets.available = false;
+        auto infos = read(settings);
+        infos.insert(infos.begin(), HostInfo{"b", 4223, true, "new", true});
+        set_host_infos(infos, file, secrets);
+        infos = get_host_infos(HOST_INFO_COUNT, file, secrets);
+        EXPECT_EQ(infos[0].secret, "");
+        EXPECT_EQ(infos[1].secret, "hun|ter2");
+
+        secrets.available = true;
+        set_host_infos(infos, file, secrets);
+        EXPECT_EQ(secrets.kept.at({"a", 4223}), "hun|ter2");
+        EXPECT_FALSE(content().contains("ter2"));
+    }
+}
+
 TEST_F(HostInfos, TheMoreRecentEntryForOneHostDecidesAboutItsSecret) {
     set_host_infos({{"a", 4223, true, "new", true}, {"a", 4223, true, "", false}}, file, secrets);
     EXPECT_EQ(secrets.kept.at({"a", 4223}), "new");
