@@ -4,8 +4,12 @@
 
 #include <gtest/gtest.h>
 
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QProcess>
 #include <QTemporaryDir>
+
+#include "support/soon.h"
 
 namespace {
 
@@ -22,7 +26,8 @@ protected:
         service.start("gnome-keyring-daemon", {"--foreground", "--unlock", "--components=secrets"});
         service.write("password");
         service.closeWriteChannel();
-        ASSERT_TRUE(service.waitForStarted());
+        const auto *names = QDBusConnection::sessionBus().interface();
+        ASSERT_TRUE(soon([&] { return names->isServiceRegistered("org.freedesktop.secrets").value(); }));
     }
     void TearDown() override {
         std::signal(SIGTERM, SIG_IGN); // which a program gets when its bus ends
