@@ -31,8 +31,12 @@ struct TcpSocket::State {
 // The system's texts for an unknown host speak of name servers: "Host not found (non-authoritative), try again later".
 class LookupErrors final : public std::error_category {
 public:
+    static constexpr int ONLY_IPV6 = -1;
+
     const char *name() const noexcept override { return "lookup"; }
-    std::string message(int) const override { return "Host not found"; }
+    std::string message(int code) const override {
+        return code == ONLY_IPV6 ? "The address must be IPv4, not IPv6" : "Host not found";
+    }
 };
 static const LookupErrors LOOKUP_ERRORS;
 
@@ -101,9 +105,14 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     // Nothing can interrupt the system's name lookup. Its thread shares the state, so that we need not wait for it.
     auto look_up = [shared = state_, host, port] {
         asio::io_context context;
-        std::error_code error;
-        auto endpoints = tcp::resolver(context).resolve(tcp::v4(), host, std::to_string(port),
-                                                        tcp::resolver::numeric_service, error);
+        tcp::resolver resolver(context);
+        std::error_code error, error_v6;
+        auto resolve = [&](const tcp &protocol, std::error_code &failure) {
+            return resolver.resolve(protocol, host, std::to_string(port), tcp::resolver::numeric_service, failure);
+        };
+        auto endpoints = resolve(tcp::v4(), error);
+        if (error && !resolve(tcp::v6(), error_v6).empty())
+            error.assign(LookupErrors::ONLY_IPV6, LOOKUP_ERRORS);
         asio::post(shared->context, [&state = *shared, error, endpoints] {
             auto finish = [&state](std::error_code error, const tcp::endpoint & = {}) {
                 state.connect_error = error;

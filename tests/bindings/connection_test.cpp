@@ -358,6 +358,13 @@ TEST_F(ConnectionTest, RefusedConnection) {
     EXPECT_TRUE(events.empty());
 }
 
+TEST_F(ConnectionTest, SaysWhatIsWrongWithAnAddress) {
+    EXPECT_EQ(message_of([&] { connection->connect("::1", 4223); }),
+              "Could not connect to ::1:4223: The address must be IPv4, not IPv6");
+    EXPECT_EQ(message_of([&] { connection->connect("no host", 4223); }),
+              "Could not connect to no host:4223: Host not found");
+}
+
 TEST_F(ConnectionTest, OneOfTwoConnectsFindsTheOther) {
     auto connect = [&] { return message_of([&] { connection->connect("127.0.0.1", peer->port()); }); };
     auto first = in_background(connect), second = in_background(connect);
