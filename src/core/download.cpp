@@ -34,13 +34,21 @@ static bool is_unreachable(QNetworkReply::NetworkError error) {
            error == QNetworkReply::UnknownNetworkError;
 }
 
+static bool is_about_dates(const QList<QSslError> &errors) {
+    return std::ranges::any_of(errors, [](const QSslError &error) {
+        return error.error() == QSslError::CertificateNotYetValid || error.error() == QSslError::CertificateExpired;
+    });
+}
+
 // What went wrong, in the terms of the header.
-static void throw_error(const QNetworkReply &reply, bool encrypted) {
+static void throw_error(const QNetworkReply &reply, bool encrypted, bool is_date_wrong) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status >= 400)
         throw HttpError(status, reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString());
     const bool timed_out = reply.error() == QNetworkReply::OperationCanceledError;
     const std::string text = timed_out ? "The server did not answer in time" : reply.errorString().toStdString();
+    if (is_date_wrong)
+        throw CertificateDateError(text);
     if (reply.url().scheme() == "https" ? !encrypted : is_unreachable(reply.error()))
         throw ConnectionError(text);
     throw std::runtime_error(text);
@@ -76,8 +84,10 @@ static bool download(const QUrl &url, const Limits &limits, const DownloadProgre
     QEventLoop loop; // first, since it gives the thread its timers
     QNetworkAccessManager manager;
     const std::unique_ptr<QNetworkReply> reply(manager.get(request));
-    bool encrypted = false, cancelled = false;
+    bool encrypted = false, is_date_wrong = false, cancelled = false;
     QObject::connect(reply.get(), &QNetworkReply::encrypted, [&] { encrypted = true; });
+    QObject::connect(reply.get(), &QNetworkReply::sslErrors,
+                     [&](const QList<QSslError> &errors) { is_date_wrong = is_about_dates(errors); });
     QObject::connect(reply.get(), &QNetworkReply::downloadProgress, [&](qint64 received, qint64 total) {
         bool go_on = !progress;
         if (progress)
@@ -123,7 +133,7 @@ static bool download(const QUrl &url, const Limits &limits, const DownloadProgre
     if (cancelled)
         return false;
     if (reply->error() != QNetworkReply::NoError)
-        throw_error(*reply, encrypted);
+        throw_error(*reply, encrypted, is_date_wrong);
     take_piece();
     if (not_taken)
         std::rethrow_exception(not_taken);

@@ -22,6 +22,11 @@ class ConnectionError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// Its certificate isn't valid at the time that this computer's clock shows, which is often wrong.
+class CertificateDateError : public ConnectionError {
+    using ConnectionError::ConnectionError;
+};
+
 // Called for each piece that arrives; total is -1 while the size is unknown. Returning false cancels.
 using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 

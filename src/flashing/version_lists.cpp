@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include <QDate>
 #include <QRegularExpression>
 #include <QStringList>
 
@@ -102,6 +103,15 @@ VersionListResult parse_version_lists(const QString &latest_versions, const QStr
     }
 }
 
+QString ask_for_reason(int error) {
+    if (error == ERROR_DOWNLOAD)
+        return "Is your computer connected to the Internet?";
+    if (error == ERROR_CERTIFICATE_DATE)
+        return QString("Its certificate is not valid on %1. Is the date of your computer right?")
+            .arg(QDate::currentDate().toString(Qt::ISODate));
+    return {};
+}
+
 VersionListResult fetch_latest_fw_versions() {
     VersionListError error = ERROR_DOWNLOAD;
     for (int i = 0; i < TRIES; ++i) {
@@ -110,6 +120,8 @@ VersionListResult fetch_latest_fw_versions() {
             return parse_version_lists(latest_versions, download_version_list("all_versions.txt"));
         } catch (const HttpError &) {
             error = ERROR_SERVER_ERROR;
+        } catch (const CertificateDateError &) {
+            error = ERROR_CERTIFICATE_DATE;
         } catch (const ConnectionError &) {
             error = ERROR_DOWNLOAD;
         } catch (const std::exception &) {

@@ -15,7 +15,11 @@ enum VersionListError {
     ERROR_PARSE_VERSION_INTS,
     ERROR_SERVER_ERROR,
     ERROR_UNKNOWN_WHILE_DOWNLOADING,
+    ERROR_CERTIFICATE_DATE, // the server can't prove who it is, at the time that this computer's clock shows
 };
+
+// The question that may help its user, for an error of downloading; empty for others.
+QString ask_for_reason(int error);
 
 // The versions, or the code of an error. One bad line makes the whole of both lists useless.
 using VersionListResult = std::variant<int, LatestFirmwares>;

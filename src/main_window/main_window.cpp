@@ -269,8 +269,8 @@ void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
 void MainWindow::show_search_error(int error) {
     const QString server = QUrl(get_address("DownloadServer")).host();
     QString message = "Update information could not be downloaded from " + server + ".<br/>";
-    if (error == ERROR_DOWNLOAD) {
-        message += "Is your computer connected to the Internet?";
+    if (const QString question = ask_for_reason(error); !question.isEmpty()) {
+        message += question;
     } else if (error == ERROR_UNKNOWN_WHILE_DOWNLOADING) {
         message += "Will retry later.";
     } else {

@@ -195,5 +195,15 @@ TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
     QUrl unproven = deaf.url("localhost");
     unproven.setScheme("https");
     EXPECT_TRUE(download(unproven, {}, 500ms).failure_as<ConnectionError>());
+    EXPECT_FALSE(download(server.url("127.0.0.1")).failure_as<CertificateDateError>());
+
+    // As if the clock were wrong.
+    const QString chain = directory.filePath("CertChain.crt");
+    ASSERT_EQ(QProcess::execute("openssl", {"x509", "-in", identity + ".crt", "-signkey", identity + ".key", "-days",
+                                            "-1", "-out", chain}),
+              0);
+    QFile::remove(identity + ".crt");
+    ASSERT_TRUE(QFile::copy(chain, identity + ".crt"));
+    EXPECT_TRUE(download(server.url("localhost")).failure_as<CertificateDateError>());
     set_resources_directory(QFileInfo(get_program_path()).path());
 }

@@ -79,11 +79,10 @@ void UpdatesPage::end_search(const UpdateSearch::Result &result) {
 
     const QString server = QUrl(get_address("DownloadServer")).host().toHtmlEscaped();
     const QString support = get_address("Support").toHtmlEscaped();
+    const QString question = ask_for_reason(*error);
     const QString reason =
-        *error == ERROR_DOWNLOAD
-            ? QString("Update information could not be downloaded from %1.<br/><br/>"
-                      "Is your computer connected to the Internet?")
-                  .arg(server)
+        !question.isEmpty()
+            ? QString("Update information could not be downloaded from %1.<br/><br/>%2").arg(server, question)
             : QString("Update information on %1 is malformed (error code %2).<br/><br/>Please report this error to "
                       "<a href=\"mailto:%3\">%3</a>.")
                   .arg(server, QString::number(*error), support);
