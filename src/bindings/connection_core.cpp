@@ -4,6 +4,11 @@
 
 #include <algorithm>
 
+// Handlers may take long, and devices go on meanwhile. Whoever sends more than that sends without end, and is slowed
+// down to what the handlers take.
+static constexpr size_t QUEUE_LIMIT = 500000;
+static constexpr std::chrono::milliseconds QUEUE_PAUSE(100); // not for ever: a handler may wait for an answer
+
 static Error not_connected() {
     return Error(Error::NOT_CONNECTED, "Not connected");
 }
@@ -272,6 +277,8 @@ bool ConnectionCore::route(const Link &link, std::span<const uint8_t> &bytes) {
             return false;
         if (length > bytes.size())
             break;
+        if (queue_.size() >= QUEUE_LIMIT)
+            changed_.wait_for(lock, QUEUE_PAUSE, [&] { return queue_.size() < QUEUE_LIMIT || link_.get() != &link; });
         if (link_.get() == &link)
             route_packet(bytes.first(length));
         bytes = bytes.subspan(length);
@@ -375,6 +382,8 @@ void ConnectionCore::run_callbacks() {
     while (!ended_) {
         queued_.wait(lock, [this] { return !queue_.empty() || ended_; });
         batch.swap(queue_);
+        if (batch.size() >= QUEUE_LIMIT)
+            changed_.notify_all();
         drop_packets_ = false;
         lock.unlock();
         for (const auto &item : batch)
@@ -473,7 +482,8 @@ void ConnectionCore::hold_back(DeviceCore &device, const Packet &callback, Lock 
     bool ask = question.sequence_number == 0 || now >= question.deadline;
     if (ask)
         question = {next_sequence_number(), now + std::chrono::duration_cast<std::chrono::nanoseconds>(patience()), {}};
-    question.callbacks.push_back(callback);
+    if (question.callbacks.size() < QUEUE_LIMIT)
+        question.callbacks.push_back(callback);
     auto packet = create_packet_header(device.uid, PACKET_HEADER_SIZE, Device::FUNCTION_GET_IDENTITY,
                                        question.sequence_number, true);
     lock.unlock();

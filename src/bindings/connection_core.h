@@ -109,7 +109,7 @@ private:
     std::atomic<uint64_t> sequence_number_ = 0;
 
     mutable std::mutex mutex_;
-    std::condition_variable changed_; // anything but the queue
+    std::condition_variable changed_; // anything but the queue, unless it was full
 
     std::string host_;
     int port_ = 0;

@@ -1,6 +1,7 @@
 #include "main_window/connection.h"
 
 #include <algorithm>
+#include <thread>
 
 #include "bindings/authentication_refused.h"
 #include "core/async_call.h"
@@ -10,6 +11,9 @@ using namespace std::chrono_literals;
 
 // So often in a row authentication has to fail until we believe it.
 static constexpr int FAILURE_LIMIT = 3;
+
+// So many devices may wait for the window. No daemon has more; one that announces them without end has to wait itself.
+static constexpr int ANNOUNCEMENT_LIMIT = 10000;
 
 Connection::Connection() {
     retry_.setSingleShot(true);
@@ -22,9 +26,14 @@ Connection::Connection() {
     });
     ipcon_.register_callback(IPConnection::CALLBACK_DISCONNECTED,
                              [this, context](int) { deliver(context, [this] { cb_disconnected(); }); });
-    ipcon_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this, context](const Identity &identity, int type) {
-        deliver(context, [this, identity, type] { emit enumerated(identity, type); });
-    });
+    const auto place = std::make_shared<const char>(); // in the queue: one copy for each that waits
+    ipcon_.register_callback(
+        IPConnection::CALLBACK_ENUMERATE, [this, context, place](const Identity &identity, int type) {
+            // Not for ever, because the window may be waiting for this thread.
+            for (int i = 0; i < 10 && place.use_count() > ANNOUNCEMENT_LIMIT; ++i)
+                std::this_thread::sleep_for(10ms);
+            deliver(context, [this, identity, type, place] { emit enumerated(identity, type, place); });
+        });
 }
 
 void Connection::connect_to(const HostInfo &host) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <memory>
 #include <vector>
 
 #include <QObject>
@@ -31,7 +32,8 @@ signals:
     void state_changed();
     void established(const HostInfo &host); // as the user wanted
     void disconnecting();                   // all devices are about to go
-    void enumerated(const Identity &identity, int enumeration_type);
+    // Whoever doesn't deal with it at once keeps its place in the queue until then.
+    void enumerated(const Identity &identity, int enumeration_type, const std::shared_ptr<const void> &place);
     void auto_reconnects_changed(int count); // since the user connected
     void failed(const QString &text);
 

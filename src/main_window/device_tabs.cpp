@@ -40,8 +40,8 @@ DeviceTabs::DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon)
     connect(&turn_, &QTimer::timeout, this, &DeviceTabs::take_turn);
 }
 
-void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
-    waiting_.emplace_back(identity, enumeration_type);
+void DeviceTabs::enumerated(const Identity &identity, int enumeration_type, const std::shared_ptr<const void> &place) {
+    waiting_.emplace_back(identity, enumeration_type, place);
     turn_.start();
 }
 
@@ -58,7 +58,7 @@ void DeviceTabs::take_turn() {
             delete leaving_.front();
             leaving_.pop_front();
         } else if (!waiting_.empty() && !held_) {
-            const auto [identity, type] = waiting_.front();
+            const auto [identity, type, place] = waiting_.front();
             waiting_.pop_front();
             tab_widget_->show_new_tabs(false);
             cb_enumerate(identity, type);

@@ -218,6 +218,37 @@ TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
     EXPECT_EQ(events.take(), DISCONNECTED);
 }
 
+TEST_F(ConnectionTest, AFloodOfCallbacksWaitsInThePeerAndNoneIsLost) {
+    static constexpr int LIMIT = 5000; // thousands, which would all fit into memory
+    Inbox<int> started, go_on;
+    std::atomic<int> sent = 0, taken = 0;
+    std::atomic<bool> enough = false;
+    connection->register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &, int) {
+        if (taken++ == 0) {
+            started.put(1);
+            go_on.take();
+        }
+    });
+    auto session = connect();
+    auto flood = in_background([&] {
+        Bytes thousand;
+        for (int i = 0; i < 1000; ++i)
+            thousand = std::move(thousand) + "48 00 00 00 22 fd 00 00"_hex + COLOR_IDENTITY + "00"_hex;
+        for (; sent < LIMIT && !enough; ++sent)
+            session.send(thousand);
+    });
+    started.take();
+    for (int before = -1; before != sent; std::this_thread::sleep_for(300ms))
+        before = sent;
+    EXPECT_LT(sent, LIMIT);
+
+    enough = true;
+    go_on.put(1);
+    flood.get();
+    while (taken < sent * 1000)
+        std::this_thread::yield();
+}
+
 TEST_F(ConnectionTest, EnumerateCallbacks) {
     Inbox<std::pair<Identity, int>> devices;
     connection->register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &identity, int type) {
