@@ -118,9 +118,21 @@ private:
     bool ended_ = false;
     int permits_ = 1;
 
-    std::shared_ptr<Link> link_;            // the open one
-    std::shared_ptr<TcpSocket> attempt_;    // being connected; whoever takes it away cancels the attempt
-    const Link *reconnect_after_ = nullptr; // the lost link that we may replace
+    // The states of a connection:
+    //
+    //                 link_   attempt_   reconnect_after_   reconnecting_
+    //   closed        -       -          -                  false
+    //   connecting    -       set        -                  false           in connect()
+    //   open          set     -          -                  false
+    //   lost          -       -          the lost link      false           until the callback thread has told it
+    //   reconnecting  -       set or -   the lost link      true            an attempt, or the pause after one
+    //
+    // Whoever takes attempt_ away cancels the attempt. Whoever takes reconnect_after_ away ends the search, as
+    // connect(), disconnect() and set_auto_reconnect(false) do. After a loss without automatic reconnecting comes
+    // "closed".
+    std::shared_ptr<Link> link_;
+    std::shared_ptr<TcpSocket> attempt_;
+    const Link *reconnect_after_ = nullptr; // only compared
     bool reconnecting_ = false;
 
     std::unordered_map<uint32_t, DeviceCore *> devices_;
