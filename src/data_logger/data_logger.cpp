@@ -134,7 +134,10 @@ void DataLogger::set_ready() {
 
 // Tunnels and containers accept connections for a daemon that isn't there, so that only an answer tells that it is
 // back.
-void DataLogger::handle_answer() {
+void DataLogger::ask(const Device &device) {
+    if (secret_ && connection_state_ != READY) // the daemon would let us wait in vain
+        throw Error(Error::NOT_CONNECTED, "Not connected");
+    device.get_identity();
     if (connection_state_ == LOST && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
         set_ready();
 }
@@ -214,8 +217,8 @@ void DataLogger::create_device(const json &entry, const std::string &name, const
         std::ranges::find(keepers_, base58decode(uid), [](const auto &other) { return other->device()->uid(); });
     if (keeper == keepers_.end()) {
         // A second object for the device would put the first one out of action.
-        keepers_.push_back(
-            std::make_unique<OptionKeeper>(kind, kind.create(uid, connection_), [this] { handle_answer(); }));
+        keepers_.push_back(std::make_unique<OptionKeeper>(kind, kind.create(uid, connection_),
+                                                          [this](const Device &device) { ask(device); }));
         keeper = std::prev(keepers_.end());
     } else if (&(*keeper)->kind() != &kind) {
         EventLogger::warning(

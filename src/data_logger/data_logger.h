@@ -51,7 +51,7 @@ private:
     void handle_failed_authentication(bool is_refusal);
     bool is_worth_another_attempt() const;
     void set_ready();
-    void handle_answer();
+    void ask(const Device &device);
     void handle_announcement(uint32_t uid, int enumeration_type);
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);

@@ -22,8 +22,9 @@ static int get_argument(const OptionSpec &option, const json &value) {
     throw std::invalid_argument("There is no choice " + value.dump() + " for " + option.name);
 }
 
-OptionKeeper::OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device, std::function<void()> answered)
-    : kind_(kind), device_(std::move(device)), answered_(std::move(answered)), timer_(RETRY_INTERVAL_S, [this] {
+OptionKeeper::OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device,
+                           std::function<void(const Device &)> ask)
+    : kind_(kind), device_(std::move(device)), ask_(std::move(ask)), timer_(RETRY_INTERVAL_S, [this] {
           try {
               ensure();
           } catch (const Error &) { // later, then
@@ -38,20 +39,25 @@ void OptionKeeper::start() {
 void OptionKeeper::ensure() {
     if (settled_ == doubts_)
         return;
+    const int failures = failures_;
     std::lock_guard lock(mutex_);
     const int doubts = doubts_; // there may be more of them before we are done
     if (settled_ == doubts)
         return;
+    if (failures_ != failures) // we have waited for somebody who has asked in vain
+        std::rethrow_exception(last_failure_);
     try {
-        device_->get_identity(); // setters don't tell whether anybody is there
-        answered_();
+        ask_(*device_); // setters don't tell whether anybody is there
         if (kind_.apply)
             apply();
         has_warned_ = false;
     } catch (const std::exception &exception) {
         warn(exception);
-        if (is_silence(exception))
+        if (is_silence(exception)) {
+            last_failure_ = std::current_exception();
+            ++failures_;
             throw;
+        }
     }
     settled_ = doubts;
 }

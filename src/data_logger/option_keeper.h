@@ -1,12 +1,13 @@
 #pragma once
 
 #include <atomic>
+#include <exception>
 #include <functional>
 #include <memory>
-#include <mutex>
 
 #include <nlohmann/json.hpp>
 
+#include "bindings/fair_mutex.h"
 #include "data_logger/device_specs.h"
 #include "data_logger/logger_timer.h"
 
@@ -14,8 +15,8 @@
 // connection is down. One that ran on keeps what it has counted, and the outputs that somebody has switched.
 class OptionKeeper {
 public:
-    // Tells whenever the device has answered.
-    OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device, std::function<void()> answered);
+    // ask throws Error if the device isn't there.
+    OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device, std::function<void(const Device &)> ask);
 
     const KindSpec &kind() const { return kind_; }
     const std::shared_ptr<const Device> &device() const { return device_; }
@@ -39,11 +40,13 @@ private:
 
     const KindSpec &kind_;
     const std::shared_ptr<const Device> device_;
-    const std::function<void()> answered_;
+    const std::function<void(const Device &)> ask_;
     const nlohmann::json *entry_ = nullptr;
 
     std::atomic<int> doubts_ = 1, settled_ = 0; // equal while the device has its options
-    std::mutex mutex_;                          // held while they are applied
+    FairMutex mutex_;                           // held while they are applied
     bool was_applied_ = false, has_warned_ = false;
+    std::atomic<int> failures_ = 0;
+    std::exception_ptr last_failure_;
     LoggerTimer timer_; // ends first
 };

@@ -217,17 +217,27 @@ TEST_F(DataLoggerTest, WarnsWhenNothingWillBeLogged) {
 }
 
 TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
-    simulator.plug<QuorbletIO4V2>("abc").misbehave({.silent = true});
+    auto &device = simulator.plug<QuorbletIO4V2>("abc");
     std::vector<std::string> values;
     for (const ValueSpec &value : device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME).values)
         values.push_back(value.name);
     for (int i = 0; i < 10; ++i) // one object: 60 calls that wait for each other, a second each
         config["devices"].push_back(make_entry<QuorbletIO4V2>("abc", values, 0.01));
     auto logger = start();
+    ASSERT_TRUE(wait_for_raw(""));
+    device.misbehave({.silent = true});
     ASSERT_TRUE(wait_for_raw("ERROR"));
     auto start = std::chrono::steady_clock::now();
     logger->stop();
     EXPECT_LT(std::chrono::steady_clock::now() - start, 30s);
+}
+
+TEST_F(DataLoggerTest, StartsAndStopsInTimeWithManyAbsentDevices) {
+    for (char letter = 'a'; letter <= 'z'; ++letter) // each call to one takes a second
+        config["devices"].push_back(make_entry<QuorbletIO4V2>(std::string("ab") + letter, {"Value"}));
+    auto start = std::chrono::steady_clock::now();
+    start_logger(config);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 15s);
 }
 
 TEST_F(DataLoggerTest, EntriesWithOneUidShareTheDevice) {
