@@ -108,7 +108,7 @@ bool DataLogger::authenticate() {
         EventLogger::info("Successfully authenticated");
         return true;
     } catch (const AuthenticationRefused &) {
-        is_refusal = connection_.get_connection_state() != IPConnection::CONNECTION_STATE_CONNECTED;
+        is_refusal = true;
     } catch (const Error &) {
     }
     if (!stopping_)
