@@ -4,7 +4,15 @@
 
 #include <QTextDocument>
 
-static constexpr int TOOL_TIP_LENGTH = 2000; // about a screen
+// A serial line may say a megabyte a minute, which takes seconds to paint. All of it is in the file.
+static void shorten(std::string &text) {
+    size_t length = 2000; // about a screen, for the tool tip
+    if (text.size() <= length)
+        return;
+    while ((text[length] & 0xC0) == 0x80) // in the middle of a character
+        --length;
+    text.replace(length, std::string::npos, "…");
+}
 
 void SampleTable::add(std::vector<CSVData> samples) {
     // What would leave the table at once isn't worth a row.
@@ -21,6 +29,8 @@ void SampleTable::add(std::vector<CSVData> samples) {
     removed_ += skipped;
     if (count == 0)
         return;
+    for (CSVData &sample : samples)
+        shorten(sample.raw_data);
     beginInsertRows({}, rowCount(), rowCount() + count - 1);
     std::move(samples.begin(), samples.end(), std::back_inserter(samples_));
     endInsertRows();
@@ -41,7 +51,7 @@ QVariant SampleTable::data(const QModelIndex &index, int role) const {
                                         &sample.var_name,  &sample.raw_data, &sample.var_unit};
     const QString text = QString::fromStdString(*texts[index.column()]);
     // What came over a serial line could be rich text, and name files that never end.
-    return role == Qt::ToolTipRole ? Qt::convertFromPlainText(text.left(TOOL_TIP_LENGTH), Qt::WhiteSpaceNormal) : text;
+    return role == Qt::ToolTipRole ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text;
 }
 
 QVariant SampleTable::headerData(int section, Qt::Orientation orientation, int role) const {

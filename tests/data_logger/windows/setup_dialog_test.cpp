@@ -97,6 +97,17 @@ TEST(SampleTable, ToolTipsShowTextAsItIs) {
     EXPECT_EQ(tool_tip.toPlainText().toStdString(), raw);
 }
 
+TEST(SampleTable, KeepsOnlyTheBeginningOfLongTexts) {
+    SampleTable table;
+    std::string raw = "x";
+    for (int i = 0; i < 100'000; ++i)
+        raw += "ä";
+    table.add({{"", "", "", "", raw, ""}});
+    const QString shown = table.index(0, 4).data().toString();
+    EXPECT_LT(shown.size(), 3000);
+    EXPECT_TRUE(shown.endsWith("ä…"));
+}
+
 TEST(SampleView, MakesRoomForSamplesAndCopiesTheSelection) {
     SampleTable samples;
     SampleView view(&samples);
