@@ -8,11 +8,6 @@ using nlohmann::json;
 
 static constexpr double RETRY_INTERVAL_S = 1;
 
-static bool is_silence(const std::exception &exception) {
-    const auto *error = dynamic_cast<const Error *>(&exception);
-    return error && (error->value == Error::TIMEOUT || error->value == Error::NOT_CONNECTED);
-}
-
 static int get_argument(const OptionSpec &option, const json &value) {
     auto choice = std::get_if<ChoiceOption>(&option.type);
     if (!choice)
@@ -45,19 +40,22 @@ void OptionKeeper::ensure() {
     if (settled_ == doubts)
         return;
     if (failures_ != failures) // we have waited for somebody who has asked in vain
-        std::rethrow_exception(last_failure_);
+        throw Error(last_error_.first, last_error_.second);
     try {
         ask_(*device_); // setters don't tell whether anybody is there
         if (kind_.apply)
             apply();
         has_warned_ = false;
-    } catch (const std::exception &exception) {
-        warn(exception);
-        if (is_silence(exception)) {
-            last_failure_ = std::current_exception();
+    } catch (const Error &error) {
+        if (error.value != Error::NOT_CONNECTED) // which is told once for all devices
+            warn(error.what());
+        if (error.value == Error::TIMEOUT || error.value == Error::NOT_CONNECTED) {
+            last_error_ = {error.value, error.description};
             ++failures_;
             throw;
         }
+    } catch (const std::exception &exception) {
+        warn(exception.what());
     }
     settled_ = doubts;
 }
@@ -71,10 +69,8 @@ void OptionKeeper::apply() {
     was_applied_ = true;
 }
 
-void OptionKeeper::warn(const std::exception &exception) {
-    const auto *error = dynamic_cast<const Error *>(&exception);
-    if (!kind_.apply || (error && error->value == Error::NOT_CONNECTED) || std::exchange(has_warned_, true))
-        return;
-    EventLogger::warning(fill_in(R"(Could not apply options for "{0}" with UID "{1}": {2})",
-                                 {kind_.name, device_->uid_string(), exception.what()}));
+void OptionKeeper::warn(const std::string &reason) {
+    if (kind_.apply && !std::exchange(has_warned_, true))
+        EventLogger::warning(fill_in(R"(Could not apply options for "{0}" with UID "{1}": {2})",
+                                     {kind_.name, device_->uid_string(), reason}));
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <exception>
 #include <functional>
 #include <memory>
 
@@ -36,7 +35,7 @@ public:
 
 private:
     void apply();
-    void warn(const std::exception &exception);
+    void warn(const std::string &reason);
 
     const KindSpec &kind_;
     const std::shared_ptr<const Device> device_;
@@ -47,6 +46,6 @@ private:
     FairMutex mutex_;                           // held while they are applied
     bool was_applied_ = false, has_warned_ = false;
     std::atomic<int> failures_ = 0;
-    std::exception_ptr last_failure_;
+    std::pair<int, std::string> last_error_;
     LoggerTimer timer_; // ends first
 };
