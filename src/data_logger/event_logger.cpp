@@ -8,6 +8,9 @@
 #include <system_error>
 #include <vector>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "data_logger/time_format.h"
 
 namespace {
@@ -108,17 +111,29 @@ void ConsoleLogger::write(EventLogger::Level level, const std::string &message) 
     std::cerr << line << std::flush;
 }
 
-FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name) : OutputLogger("FileLogger", level) {
-    file_.open(file_name, std::ios::app | std::ios::binary);
-    if (!file_)
+FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)
+    : OutputLogger("FileLogger", level), file_name_(file_name) {
+    if (!open() && errno != ENXIO) // a pipe without a reader
         throw std::system_error(errno, std::generic_category(), "Could not open log file " + file_name);
     if (level <= EventLogger::INFO)
         write(EventLogger::INFO, "###### NEW LOGGING SESSION STARTED ######");
 }
 
+FileLogger::~FileLogger() {
+    if (file_ >= 0)
+        close(file_);
+}
+
+// Neither this nor writing waits for the reader of a pipe, as everybody would who has something to tell.
+bool FileLogger::open() {
+    if (file_ < 0)
+        file_ = ::open(file_name_.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_NONBLOCK | O_CLOEXEC, 0666);
+    return file_ >= 0;
+}
+
 void FileLogger::write(EventLogger::Level level, const std::string &message) {
     std::string line = format_line(level, message);
     std::lock_guard lock(mutex_);
-    file_.clear(); // a disk that was full may have room again
-    file_ << line << std::flush;
+    if (open())
+        (void)!::write(file_, line.data(), line.size()); // a disk that is full may have room for the next one
 }

@@ -2,7 +2,6 @@
 
 #include <atomic>
 #include <chrono>
-#include <fstream>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -55,12 +54,16 @@ private:
 
 class FileLogger : public OutputLogger {
 public:
-    // Throws std::system_error if the file can't be opened.
+    // Throws std::system_error if the file can't be opened. A pipe gets what is told while somebody reads it.
     FileLogger(EventLogger::Level level, const std::string &file_name);
+    ~FileLogger() override;
 
     void write(EventLogger::Level level, const std::string &message) override;
 
 private:
+    bool open();
+
+    const std::string file_name_;
     std::mutex mutex_;
-    std::ofstream file_;
+    int file_ = -1;
 };

@@ -1,3 +1,7 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <gmock/gmock.h>
 
 #include "data_logger/support.h"
@@ -24,6 +28,22 @@ TEST(EventLogger, GivesEachLoggerWhatItsLevelLetsThrough) {
     EXPECT_THAT(read_text(path),
                 testing::MatchesRegex("earlier\n" + time + " -     INFO - ###### NEW LOGGING SESSION STARTED ######\n" +
                                       time + " -  WARNING - hot\n" + time + " - CRITICAL - fire\n"));
+}
+
+TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
+    TemporaryDirectory directory;
+    const std::string path = directory / "pipe";
+    mkfifo(path.c_str(), 0600);
+    FileLogger logger(EventLogger::WARNING, path);
+    logger.write(EventLogger::WARNING, "nobody reads this");
+    const int reader = open(path.c_str(), O_RDONLY | O_NONBLOCK);
+    logger.write(EventLogger::WARNING, "somebody reads this");
+    char text[200] = {};
+    EXPECT_GT(read(reader, text, sizeof(text) - 1), 0);
+    EXPECT_TRUE(std::string(text).ends_with("WARNING - somebody reads this\n")) << text;
+    for (int i = 0; i < 10'000; ++i)
+        logger.write(EventLogger::WARNING, "more than a pipe holds");
+    close(reader);
 }
 
 TEST(EventLogger, RefusesWhatItCanNotUse) {
