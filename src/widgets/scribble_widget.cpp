@@ -90,11 +90,12 @@ void ScribbleWidget::paintEvent(QPaintEvent *event) {
     painter.setClipRect(area);
     painter.drawImage(area, image_);
     if (grid_enabled_) {
-        const QColor color = or_else(grid_color_, palette().color(QPalette::Window));
+        // All of one width, also at 125 or 150 %.
+        painter.setPen(QPen(or_else(grid_color_, palette().color(QPalette::Window)), 0));
         for (int x = scaling_factor_; x < area.width(); x += scaling_factor_)
-            painter.fillRect(x, 0, 1, area.height(), color);
+            painter.drawLine(x, 0, x, area.height());
         for (int y = scaling_factor_; y < area.height(); y += scaling_factor_)
-            painter.fillRect(0, y, area.width(), 1, color);
+            painter.drawLine(0, y, area.width(), y);
     }
     paint_overlay(event, painter);
 }

@@ -85,7 +85,9 @@ QString get_existing_directory(QWidget *parent, const QString &caption, const QS
 QFrame *make_line() {
     auto *line = new QFrame;
     line->setFrameShape(QFrame::HLine);
-    line->setFrameShadow(QFrame::Sunken);
+    // A sunken one has a light half, too, which covers the dark one at 125 or 150 %.
+    line->setFrameShadow(QFrame::Plain);
+    line->setForegroundRole(QPalette::Dark);
     return line;
 }
 

@@ -19,8 +19,17 @@
 
 namespace {
 
+// All of it has to be known before there is an application object.
+void choose_attributes() {
+    // Pictures, dials and distances grow with the texts, also by a half or a quarter.
+    QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+    QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    QApplication::setAttribute(Qt::AA_DisableWindowContextHelpButton); // a "?" that has nothing to say
+    QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // the 3D views load OpenGL when there are any
+}
+
 int run(int &argc, char **argv) {
-    QApplication::setAttribute(Qt::AA_ForceRasterWidgets); // the 3D views load OpenGL when there are any
     QuorbViewer application(argc, argv);
     install_clipboard_converter();
 
@@ -49,6 +58,7 @@ int start(int argc, char **argv) {
     argc = int(arguments.size());
     arguments.push_back(nullptr);
 
+    choose_attributes();
     if (texts.contains("--error-report"))
         return show_error_report(argc, arguments.data());
 

@@ -4,6 +4,7 @@
 #include <QLabel>
 
 #include "widgets/controls.h"
+#include "widgets/utilities.h"
 
 ChannelGrid::ChannelGrid() : grid_(new QGridLayout(this)) {
     grid_->setContentsMargins(0, 0, 0, 0);
@@ -31,9 +32,6 @@ Place ChannelGrid::add_channel() {
 }
 
 void ChannelGrid::add_line() {
-    auto *line = new QFrame;
-    line->setFrameShape(QFrame::HLine);
-    line->setFrameShadow(QFrame::Sunken);
     labels_ += QString();
-    grid_->addWidget(line, labels_.size(), 0, 1, channels_ + 1);
+    grid_->addWidget(make_line(), labels_.size(), 0, 1, channels_ + 1);
 }
