@@ -19,6 +19,7 @@
 #include "widgets/controls.h"
 #include "widgets/mac_clipboard.h"
 #include "widgets/utilities.h"
+#include "widgets/window_filter.h"
 
 static QLabel *wrapped_label(const QString &html) {
     auto *label = new QLabel(html);
@@ -110,6 +111,7 @@ void ErrorReporter::closeEvent(QCloseEvent *event) {
 int show_error_report(int argc, char **argv) {
     QApplication application(argc, argv);
     application.setQuitOnLastWindowClosed(false); // it would replace the exit code by 0
+    new WindowFilter(&application);
     install_clipboard_converter();
     QFile input;
     input.open(stdin, QIODevice::ReadOnly);

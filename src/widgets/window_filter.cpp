@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double USUAL_FONT_HEIGHT = 20; // up to which the windows have the sizes that were chosen for them
+constexpr double USUAL_FONT_HEIGHT = 17; // up to which the windows have the sizes that were chosen for them
 constexpr const char *HAS_SIZE = "has_size";
 
 QSize room_on_screen(const QWidget &window) {

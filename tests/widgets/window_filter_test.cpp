@@ -23,7 +23,7 @@ TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
         return first;
     };
     EXPECT_EQ(shown_size({400, 300}, 13), QSize(400, 300));
-    EXPECT_GT(shown_size({400, 300}, 26).width(), 500);
+    EXPECT_GT(shown_size({400, 300}, 26).width(), 650);
     const QSize largest = shown_size({4000, 3000}, 13);
     EXPECT_EQ(largest.width(), screen.width());
     EXPECT_LT(largest.height(), screen.height()) << "the frame needs room, too";
