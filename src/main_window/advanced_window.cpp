@@ -31,8 +31,7 @@ static QLabel *make_explanation() {
 AdvancedWindow::AdvancedWindow(QWidget *parent)
     : ToolWindow(parent), button_calibrate_(make_button("Calibrate", [this] { calibrate(); })) {
     setWindowTitle("Advanced Functions");
-    auto *form = new QFormLayout(this);
-    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    auto *form = form_layout(this);
     add_row(form, "Quorb:", combo_quorb_);
     add_row(form, "Port:", combo_port_);
     form->addRow(make_explanation());

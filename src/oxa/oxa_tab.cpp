@@ -17,6 +17,12 @@ public:
         const int usual = QProxyStyle::pixelMetric(metric, option, widget);
         return metric == PM_TabBarTabHSpace ? std::min(usual, 10) : usual;
     }
+
+    // Some styles give short titles a long tab.
+    QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
+                           const QWidget *widget) const override {
+        return type == CT_TabBarTab ? contents : QProxyStyle::sizeFromContents(type, option, contents, widget);
+    }
 };
 
 } // namespace

@@ -98,8 +98,11 @@ void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
 }
 
 QFormLayout *form_layout(QWidget *form) {
-    if (!form->layout())
-        return new QFormLayout(form);
+    if (!form->layout()) {
+        auto *layout = new QFormLayout(form);
+        layout->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow); // some desktops leave selectors short
+        return layout;
+    }
     if (auto *layout = qobject_cast<QFormLayout *>(form->layout()))
         return layout;
     throw std::invalid_argument("add_row needs a form layout or a widget without a layout");

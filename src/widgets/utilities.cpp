@@ -44,6 +44,7 @@ QStringList choose(QWidget *parent, const QString &caption, const QString &path,
     dialog.setFileMode(mode);
     dialog.setAcceptMode(accept);
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
+    dialog.setSupportedSchemes({"file"}); // no places in the network, which have no path
     if (!start.isDir())
         dialog.selectFile(start.fileName());
     if (parent)
