@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QTextDocumentFragment>
 #include <QVBoxLayout>
 
 #include "core/inventory.h"
@@ -30,11 +31,11 @@ DeviceTree::DeviceTree()
     no_device_->setAlignment(Qt::AlignCenter);
     no_device_->setWordWrap(true);
     no_device_->setForegroundRole(QPalette::PlaceholderText);
-    no_device_->hide();
     (new QVBoxLayout(viewport()))->addWidget(no_device_);
     patience_.setSingleShot(true);
     patience_.setInterval(2000);
-    connect(&patience_, &QTimer::timeout, no_device_, &QWidget::show);
+    connect(&patience_, &QTimer::timeout, this, [this] { show_reasons(true); });
+    show_reasons(false);
 
     refresh_timer_.setInterval(100);
     connect(&refresh_timer_, &QTimer::timeout, this, &DeviceTree::update_tree_view);
@@ -59,7 +60,7 @@ void DeviceTree::update_tree_view() {
 // The tree is shown whenever the program has connected.
 void DeviceTree::showEvent(QShowEvent *event) {
     VersionTree::showEvent(event);
-    no_device_->hide();
+    show_reasons(false);
     patience_.stop();
     wait_for_devices();
 }
@@ -68,10 +69,16 @@ void DeviceTree::wait_for_devices() {
     const bool is_empty = model()->rowCount() == 0;
     if (!is_empty) {
         patience_.stop();
-        no_device_->hide();
+        show_reasons(false);
     } else if (no_device_->isHidden() && !patience_.isActive()) {
         patience_.start();
     }
+}
+
+// Screen readers find nothing in a tree but its cells.
+void DeviceTree::show_reasons(bool show) {
+    no_device_->setVisible(show);
+    setAccessibleDescription(show ? QTextDocumentFragment::fromHtml(no_device_->text()).toPlainText() : "");
 }
 
 QStandardItem *DeviceTree::append_device(QStandardItem *parent, const DeviceInfo &info) {

@@ -27,6 +27,7 @@ protected:
 
 private:
     void wait_for_devices();
+    void show_reasons(bool show);
     QStandardItem *append_device(QStandardItem *parent, const DeviceInfo &info);
     void append(QStandardItem *parent, QStandardItem *name, QStringList texts, bool has_update, const QString &latest);
     void item_activated(const QModelIndex &index);

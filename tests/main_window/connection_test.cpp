@@ -142,8 +142,11 @@ TEST_F(WindowTest, SaysThatNoDeviceAnswers) {
     auto *reason = find<QLabel>("label_no_device");
     EXPECT_FALSE(reason->isVisible()) << "they may be on their way";
     EXPECT_SOON(reason->isVisible());
+    const auto *tree = find<QTreeView>("tree_devices"); // which screen readers ask
+    EXPECT_TRUE(tree->accessibleDescription().startsWith("No device has answered."));
     simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b'});
     EXPECT_SOON(!reason->isVisible());
+    EXPECT_EQ(tree->accessibleDescription(), "");
 }
 
 TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
