@@ -1,5 +1,7 @@
 #include "main_window/device_tabs.h"
 
+#include <utility>
+
 #include <QElapsedTimer>
 
 #include "bindings/quorb_oxa.h"
@@ -64,9 +66,19 @@ void DeviceTabs::take_turn() {
             cb_enumerate(identity, type);
         } else {
             tab_widget_->show_new_tabs(true);
-            return turn_.stop();
+            turn_.stop();
+            return show_replaced_tab();
         }
     }
+}
+
+// Unless the user looks at something else by now.
+void DeviceTabs::show_replaced_tab() {
+    if (replaced_uid_.isEmpty())
+        return;
+    const auto info = inventory().get_device_info(std::exchange(replaced_uid_, {}));
+    if (info && !paused_ && tab_widget_->currentWidget() == setup_page_)
+        tab_widget_->setCurrentWidget(info->tab_window);
 }
 
 void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
@@ -80,6 +92,10 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
 
     auto info = inventory().get_device_info(uid);
     if (info && is_stale(*info, identity)) {
+        if (tab_widget_->currentWidget() == info->tab_window) {
+            replaced_uid_ = uid;
+            tab_widget_->setCurrentWidget(setup_page_); // and not the tab beside it
+        }
         remove_device_info(uid);
         info = nullptr;
     }
@@ -171,6 +187,7 @@ TabWindow *DeviceTabs::take_device(const QString &uid) {
 void DeviceTabs::reset_view() {
     waiting_.clear();
     shown_before_loss_ = nullptr;
+    replaced_uid_.clear();
     tab_widget_->setCurrentWidget(setup_page_);
     for (int i = 0; i < tab_widget_->count(); ++i) // each removal lays out the visible ones
         tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);

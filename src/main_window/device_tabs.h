@@ -39,6 +39,7 @@ signals:
 
 private:
     void take_turn();
+    void show_replaced_tab();
     void cb_enumerate(const Identity &identity, int enumeration_type);
     void link(const std::shared_ptr<DeviceInfo> &info);
     void connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child);
@@ -56,6 +57,7 @@ private:
     QTimer turn_;
     QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
     QPointer<TabWindow> shown_before_loss_;
+    QString replaced_uid_; // of the device that was shown, and came back with another firmware or elsewhere
     bool paused_ = false;
     bool held_ = false;
 };

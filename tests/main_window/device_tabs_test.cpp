@@ -91,6 +91,24 @@ TEST_F(DeviceTabsTest, AChangedDeviceGetsANewTab) {
     EXPECT_TRUE(soon([&] { return tab.isNull(); })) << "the old tab goes";
 }
 
+TEST_F(DeviceTabsTest, ADeviceIsStillShownWhenItHasNewFirmware) {
+    announce("x", "0", '0');
+    announce("y", "0", '1');
+    device_tabs->show_plugin("x");
+    QSignalSpy started(plugin("y"), &PluginBase::started);
+    device_tabs->hold(true); // while it is flashed
+    announce("x", "0", '0', DUAL_BUTTON, CONNECTED, 1);
+    announce("x", "0", '0', DUAL_BUTTON, CONNECTED, 2);
+    device_tabs->hold(false);
+    EXPECT_TRUE(soon([&] { return tab_widget.currentWidget() == inventory().get_device_info("x")->tab_window; }));
+    EXPECT_EQ(plugin("x")->plugin_state(), PluginBase::PLUGIN_STATE_RUNNING);
+    EXPECT_EQ(started.size(), 0) << "another device was shown meanwhile";
+
+    tab_widget.setCurrentIndex(0);
+    announce("x", "0", '0', DUAL_BUTTON, CONNECTED, 3);
+    EXPECT_EQ(tab_widget.currentIndex(), 0);
+}
+
 TEST_F(DeviceTabsTest, ARestartedDeviceRestartsItsTab) {
     announce("xyz", "0", '0');
     device_tabs->show_plugin("xyz");
