@@ -1,6 +1,5 @@
 #include "main_window/main_window.h"
 
-#include <cstdio>
 #include <utility>
 
 #include <QApplication>
@@ -23,7 +22,6 @@
 #include "main_window/health_monitor_window.h"
 #include "main_window/host_fields.h"
 #include "main_window/setup_page.h"
-#include "main_window/termination_signals.h"
 #include "plugin_system/messages.h"
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
@@ -66,11 +64,6 @@ MainWindow::MainWindow(const Tools &tools)
 
     async_start_thread();
     set_main_window(this);
-    new TerminationSignals(this, [this] {
-        shut_down();
-        std::puts("Received SIGINT or SIGTERM, shutting down.");
-        QApplication::quit();
-    });
     follow_connection();
     follow_devices();
     build_options();
@@ -332,18 +325,26 @@ void MainWindow::closeEvent(QCloseEvent *event) {
     QApplication::quit();
 }
 
+// May begin anew while it runs: a step that uses the display may find it lost, and that ends the program, too.
 void MainWindow::shut_down() {
-    if (std::exchange(shut_down_, true))
+    if (shut_down_)
         return;
-    hide(); // the rest may take seconds, when a device doesn't answer
+    // The rest may take seconds: a device is being written, or doesn't answer.
+    if (isVisible()) {
+        hide();
+        for (QWidget *window : QApplication::topLevelWidgets())
+            window->hide();
+    }
     if (auto *logger = find_tool_window<SetupDialog>())
         logger->stop_logging();
-    set_host_infos(setup_page_->host_fields->host_infos());
     if (auto *flashing = find_tool_window<FlashingWindow>())
         flashing->finish_flashing();
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();
+    // Last, since it may wait for the store of secrets in an event loop.
+    set_host_infos(setup_page_->host_fields->host_infos());
+    shut_down_ = true;
 }
 
 bool MainWindow::eventFilter(QObject *watched, QEvent *event) {

@@ -30,6 +30,10 @@ public:
     explicit MainWindow(const Tools &tools = {});
     ~MainWindow() override;
 
+    // Saves what the user wants kept and ends everything that runs, whichever way the program ends. Devices that are
+    // being written are finished first.
+    void shut_down();
+
     QWidget *widget() override { return this; }
     void show_status(const QString &message, const QString &icon = "warning", const QString &message_id = {}) override;
     void hide_status(const QString &message_id) override;
@@ -65,9 +69,6 @@ private:
     Window *open_tool_window(const ToolFactory<Window> &make = [](QWidget *parent) { return new Window(parent); });
     FlashingWindow *open_flashing_window();
     void show_updates();
-
-    // Saves what the user wants kept and ends everything that runs, whichever way the program ends.
-    void shut_down();
 
     const decltype(Tools::make_flashing_window) make_flashing_window_;
     const std::unique_ptr<UpdateSearch> update_search_;

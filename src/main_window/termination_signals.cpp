@@ -48,8 +48,11 @@ void handle_signal(int) {
 }
 
 void set_handler(void (*handler)(int)) {
-    for (const int signal : {SIGINT, SIGTERM})
-        std::signal(signal, handler);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        // "nohup" lets a program live on when its terminal is closed.
+        if (std::signal(signal, handler) == SIG_IGN && signal == SIGHUP)
+            std::signal(signal, SIG_IGN);
+    }
 }
 
 } // namespace

@@ -1,7 +1,5 @@
 #include "flashing/windows/updates_window.h"
 
-#include <csignal>
-
 #include <QLineEdit>
 #include <QTemporaryFile>
 
@@ -106,10 +104,9 @@ TEST_F(UpdatesWindowTest, LeavesNoModuleHalfWrittenWhenTheProgramEnds) {
     module.misbehave({.delay = 20ms}, "write_firmware");
     click("button_quorblet_flash");
     EXPECT_SOON(module.requests("write_firmware").size() > 3);
-    std::raise(SIGTERM);
-    EXPECT_SOON(!window->isVisible());
-    window = nullptr;
+    window->shut_down();
     EXPECT_EQ(module.firmware(), NEWER);
+    EXPECT_FALSE(window->findChild<ProgressDialog *>()->isVisible());
 }
 
 TEST_F(UpdatesWindowTest, FlashesNothingThatCouldNotBeDownloaded) {

@@ -1,7 +1,5 @@
 #include "main_window/window_fixture.h"
 
-#include <csignal>
-
 #include <QSignalSpy>
 
 #include "bindings/quorb_master.h"
@@ -235,19 +233,12 @@ TEST_F(ConnectionTest, GivesUpAfterFourLossesInARow) {
     EXPECT_THAT(tabs(), ElementsAre());
 }
 
-TEST_F(ConnectionTest, EveryEndSavesTheHosts) {
-    for (const bool by_signal : {false, true}) {
-        open();
-        connect_to_simulator(2);
-        if (by_signal)
-            std::raise(SIGTERM);
-        else
-            window->close();
-        EXPECT_SOON(!window->isVisible());
-        EXPECT_SOON(simulator.client_count() == 0);
-        EXPECT_EQ(get_host_infos(10).front().host, "127.0.0.1");
-        EXPECT_EQ(get_host_infos(10).front().port, simulator.port());
-        window = nullptr;
-        QDir(qEnvironmentVariable("XDG_CONFIG_HOME") + "/Quenlo").removeRecursively();
-    }
+TEST_F(ConnectionTest, TheEndOfTheProgramSavesTheHosts) {
+    open();
+    connect_to_simulator(2);
+    window->close();
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_SOON(simulator.client_count() == 0);
+    EXPECT_EQ(get_host_infos(10).front().host, "127.0.0.1");
+    EXPECT_EQ(get_host_infos(10).front().port, simulator.port());
 }

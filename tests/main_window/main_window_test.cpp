@@ -144,7 +144,7 @@ TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
     EXPECT_TRUE(window->isVisible());
     EXPECT_TRUE(logger->is_logging());
     close(QMessageBox::Yes);
-    EXPECT_FALSE(window->isVisible());
+    EXPECT_FALSE(window->isVisible() || logger->isVisible());
     EXPECT_FALSE(logger->is_logging());
 }
 

@@ -3,7 +3,11 @@
 #include <optional>
 #include <vector>
 
+#include <QLibrary>
+#include <QPointer>
 #include <QSplashScreen>
+#include <QTimer>
+#include <QWindow>
 
 #include "bindings/ip_connection.h"
 #include "core/exception_reporter.h"
@@ -14,6 +18,7 @@
 #include "main_window/error_reporter_window.h"
 #include "main_window/main_window.h"
 #include "main_window/quorb_viewer.h"
+#include "main_window/termination_signals.h"
 #include "widgets/mac_clipboard.h"
 #include "widgets/utilities.h"
 
@@ -29,6 +34,48 @@ void choose_attributes() {
     QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // the 3D views load OpenGL when there are any
 }
 
+// Nothing can end a thread of Qt that still looks up a name or connects to a server. The end of main() would destroy
+// what it uses.
+[[noreturn]] void end_process(int status) {
+    std::fflush(nullptr);
+    std::_Exit(status);
+}
+
+// Qt and Xlib call exit() when they lose the display, which is often the first that the program sees of a log-out. That
+// destroys what belongs to this thread before anything else, so all the rest still works.
+struct EndWithoutDisplay {
+    ~EndWithoutDisplay() {
+        // What uses the display from now on would call exit() again, if only for another cursor.
+        for (QWindow *shown : QGuiApplication::allWindows())
+            shown->destroy();
+        if (window) {
+            window->hide();
+            window->shut_down();
+        }
+        end_process(1);
+    }
+
+    const QPointer<MainWindow> window;
+};
+
+// The program ends with its window, with a signal, or with the display. All three go through shut_down().
+void end_properly(MainWindow &window) {
+    new TerminationSignals(&window, [&window] {
+        window.shut_down();
+        std::puts("Received SIGINT or SIGTERM, shutting down.");
+        QApplication::quit();
+        // Only comes if a loop goes on that isn't Qt's: GTK asks in one whether to replace a file.
+        QTimer::singleShot(0, [] { end_process(0); });
+    });
+
+    thread_local const EndWithoutDisplay end{&window};
+    // GTK, which GNOME's file dialogs bring along, makes Xlib end the process at once instead.
+    if (QGuiApplication::platformName() == "xcb") {
+        if (const auto set_handler = QLibrary::resolve("X11", 6, "XSetIOErrorHandler"))
+            reinterpret_cast<void *(*)(void *)>(set_handler)(nullptr);
+    }
+}
+
 int run(int &argc, char **argv) {
     QuorbViewer application(argc, argv);
     install_clipboard_converter();
@@ -40,6 +87,7 @@ int run(int &argc, char **argv) {
     QApplication::processEvents();
 
     MainWindow window;
+    end_properly(window);
     window.show();
     splash.finish(&window);
     // Whoever ends the program while the splash screen waits for the window ends it before it runs.
@@ -79,9 +127,5 @@ int start(int argc, char **argv) {
 } // namespace
 
 int main(int argc, char **argv) {
-    const int status = start(argc, argv);
-    // Nothing can end a thread of Qt that still looks up a name or connects to a server. The end of main() would
-    // destroy what it uses.
-    std::fflush(nullptr);
-    std::_Exit(status);
+    end_process(start(argc, argv));
 }
