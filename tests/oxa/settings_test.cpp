@@ -10,6 +10,14 @@
 #include <QPushButton>
 #include <QSpinBox>
 
+static void switch_access_point(const oxa::Session &session, bool on) {
+    json wish;
+    for (const char *service :
+         {"gpu", "desktopenv", "webserver", "splashscreen", "ap", "servermonitoring", "openhab", "mobileinternet"})
+        wish[service] = service == std::string("gpu") || (on && service == std::string("ap"));
+    oxa::ScriptRunner(session).run("settings_services", {"APPLY", QString::fromStdString(wish.dump())});
+}
+
 TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     board.write_file("/etc/quorbd.conf",
                      "# comment\nfuture.option = 50%off\nlisten.address = ::\npoll_delay.spi = 10\n");
@@ -37,6 +45,8 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
         "future.option = 50%off\nlisten.address = ::\npoll_delay.spi = 50\nlisten.plain_port = 4223\n"
         "listen.websocket_port = 0\nauthentication.secret = x=1;%\nlog.level = info\nled_trigger.green = heartbeat\n"
         "led_trigger.red = off\npoll_delay.rs485 = 4000\n\n");
+    EXPECT_EQ(std::filesystem::status(board.folder() / "etc/quorbd.conf").permissions(), std::filesystem::perms(0600))
+        << "nobody else may read the secret";
 }
 
 TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
@@ -80,17 +90,44 @@ TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     EXPECT_TRUE(board.wait_for([&] { return has_called("systemctl reboot"); }));
 }
 
+TEST_F(Settings, ARestartThatWasAnnouncedComesHoweverItsBoxIsClosed) {
+    board.write_file("/etc/qn_image_version", "1.14 (full)");
+    QWidget *page = open_settings("tab_services");
+    page->findChild<QAbstractButton *>("chkbox_gpu")->click();
+    page->findChild<QPushButton *>("pbutton_services_save")->click();
+    ASSERT_TRUE(bench.wait_for([&] { return bench.tabs.findChild<QMessageBox *>() != nullptr; }));
+    bench.tabs.findChild<QMessageBox *>()->close();
+    EXPECT_TRUE(board.wait_for([&] { return has_called("systemctl reboot"); }));
+}
+
 // Whoever has come by Wi-Fi can't order it any more.
 TEST_F(Settings, ANewAccessPointRebootsTheBoardByItself) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     board.write_file("/usr/bin/sleep", "#!/bin/sh\n[ $1 != 60 ] || echo sleep 60 >>/var/log/calls\n", 0755);
     const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
-    json wish;
-    for (const char *service :
-         {"gpu", "desktopenv", "webserver", "splashscreen", "ap", "servermonitoring", "openhab", "mobileinternet"})
-        wish[service] = service == std::string("ap");
-    oxa::ScriptRunner(session).run("settings_services", {"APPLY", QString::fromStdString(wish.dump())});
+    switch_access_point(session, true);
     EXPECT_TRUE(board.wait_for([&] { return has_called("nmcli radio wifi off\nsleep 60\nsystemctl reboot"); }));
+}
+
+TEST_F(Settings, TheAccessPointAloneChangesInterfaces) {
+    const std::string path = "/etc/network/interfaces", mine = "auto eth0\niface eth0 inet dhcp\n", ap = "auto wlan0\n";
+    const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
+    const auto after = [&](bool on) {
+        switch_access_point(session, on);
+        return board.read_file(path);
+    };
+    board.write_file("/etc/qn_image_version", "1.9 (full)");
+    board.write_file("/etc/modules", "");
+    board.write_file(path, mine);
+    EXPECT_EQ(after(false), mine);
+    board.write_file(path + ".ap", ap);
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_EQ(after(true), ap);
+        EXPECT_NE(after(false).find("iface lo inet loopback"), std::string::npos);
+    }
+    EXPECT_EQ(after(true), ap);
+    board.write_file(path, mine);
+    EXPECT_EQ(after(true), mine);
 }
 
 TEST_F(Settings, AnOldImageOffersWhatItHas) {

@@ -21,6 +21,7 @@ MARKER_MOBILE = '/etc/qn_mobile_internet_enabled'  # from image 1.10 on it also 
 MALI_BLACKLIST = '/etc/modprobe.d/mali-blacklist.conf'
 MODULES = '/etc/modules'
 INTERFACES = '/etc/network/interfaces'
+AP_INTERFACES = INTERFACES + '.ap'  # as the access point needs them
 WICD_TRAY = '/etc/xdg/autostart/wicd-tray.desktop'
 X_CONFIGS = ['/etc/X11/xorg.conf', '/usr/share/X11/xorg.conf.d/99-sunxifb.conf']
 
@@ -152,17 +153,26 @@ def apply_gpu(on):
         write_file(path, X_CONFIG.format(driver=driver, options=X_OPTIONS[driver]))
 
 
+# The file of the interfaces is the user's own as long as the access point stays off.
+def switch_interfaces(on):
+    if on and os.path.exists(AP_INTERFACES):
+        with open(AP_INTERFACES, 'rb') as interfaces:
+            write_file(INTERFACES, interfaces.read())
+    elif not on:
+        if not os.path.exists(AP_INTERFACES):  # earlier versions have moved it
+            move(INTERFACES, AP_INTERFACES)
+        write_file(INTERFACES, LOOPBACK)
+
+
 def apply_access_point(on, states):
-    mark(MARKER_AP, on)
     switch('hostapd', states['hostapd'], on, 10 if on else 13)
     switch('dnsmasq', states['dnsmasq'], on, 11 if on else 14)
     if not is_new:
         switch('wicd', states['wicd'], not on, 12 if on else 15)
 
-    if on:
-        move(INTERFACES + '.ap', INTERFACES)
-    else:
-        write_file(INTERFACES, LOOPBACK)
+    if os.path.exists(MARKER_AP) != on:
+        switch_interfaces(on)
+    mark(MARKER_AP, on)
     if not is_new:
         if on:
             move(WICD_TRAY, WICD_TRAY + '.block')
