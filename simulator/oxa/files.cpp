@@ -196,14 +196,17 @@ void Files::put(const std::string &name, const std::string &content, int permiss
 
 // Clients can look for this computer's time zones, too, which its programs find in the sandbox.
 static fs::path find_to_open(const Files &files, const std::string &name, int flags) {
-    const fs::path path = files.find(name), place = "/" / path.lexically_relative(files.root());
+    const fs::path whole = name;
+    const bool follows = !(flags & (QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE)); // a link at the end
+    const fs::path path = follows ? files.find(name) : files.find(whole.parent_path()) / whole.filename();
+    const fs::path place = "/" / path.lexically_relative(files.root());
     const bool is_zone = flags & QuorbOXA::FILE_FLAG_READ_ONLY && place.native().starts_with("/usr/share/zoneinfo/");
     return is_zone && !fs::exists(path) ? place : path;
 }
 
 std::shared_ptr<File> Files::open(Locked<String> name, int flags, int permissions, uint32_t uid, uint32_t gid) {
     const fs::path path = find_to_open(*this, name->content, flags);
-    if (flags & QuorbOXA::FILE_FLAG_REPLACE && fs::is_regular_file(path))
+    if (flags & QuorbOXA::FILE_FLAG_REPLACE && (fs::is_regular_file(path) || fs::is_symlink(path)))
         fs::remove(path);
     const bool is_new = !fs::exists(path);
     const int descriptor = ::open(path.c_str(), to_open_flags(flags), permissions | 0600);

@@ -185,7 +185,9 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
 void write_draft(const Session &session, const QString &path, const QByteArray &data) {
     const char *step = "opening";
     try {
-        const File file = File::create(session, path, 0600);
+        // Others may have put a link there, to a file that they would like to have.
+        const File file =
+            File::create(session, path, 0600, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE);
         step = "writing";
         file.write(data);
         file.check_length(data.size());

@@ -5,18 +5,18 @@
 namespace oxa {
 
 void write_file(const Session &session, const ScriptRunner &scripts, const QString &path, const QByteArray &data,
-                int permissions) {
+                int permissions, int allowed) {
     const QString draft = path + ".new";
     try {
         write_draft(session, draft, data);
         try {
-            scripts.run("take_over", {path, QString::number(permissions)});
+            scripts.run("take_over", {path, QString::number(permissions), QString::number(allowed)});
         } catch (const std::exception &reason) {
             throw FileError("writing", reason);
         }
     } catch (...) {
         clean_up([&] {
-            File::create(session, draft, 0600); // empties it: on a full card there is no room for the script either
+            write_draft(session, draft, {}); // on a full card there is no room for the script either
             remove_files(scripts, {draft});
         });
         throw;

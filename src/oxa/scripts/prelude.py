@@ -57,15 +57,15 @@ def get_output(*command):
     return process.communicate()[0].decode('utf-8', 'replace')
 
 
-# The file has its mode, and a group other than root's, before the first byte is in it, and is replaced as a whole.
-def write_file(path, text, mode=0o644, group=None):
+# The file has its mode, and an owner other than root, before the first byte is in it, and is replaced as a whole.
+def write_file(path, text, mode=0o644, owner=None):
     new_path = path + '.new'
     if os.path.lexists(new_path):
         os.remove(new_path)
     descriptor = os.open(new_path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, mode)
     with os.fdopen(descriptor, 'wb') as new_file:
-        if group is not None:
-            os.fchown(new_file.fileno(), 0, group)
+        if owner is not None:
+            os.fchown(new_file.fileno(), *owner)
         os.fchmod(new_file.fileno(), mode)
         new_file.write(text if isinstance(text, bytes) else text.encode('utf-8'))
         new_file.flush()
@@ -73,16 +73,30 @@ def write_file(path, text, mode=0o644, group=None):
     os.rename(new_path, path)
 
 
-# The file that lies beside another, as its path with ".new", comes into its place. Who can read it, and who owns it,
-# stays as it was; the mode is for a file that is new.
-def take_over(path, mode):
-    new_path = path + '.new'
-    if os.path.exists(path):
-        old = os.stat(path)
-        os.chown(new_path, old.st_uid, old.st_gid)
-        mode = stat.S_IMODE(old.st_mode)
-    os.chmod(new_path, mode)
-    os.rename(new_path, path)
+# Where the file is that a path leads to by links. Others may write where they lie, so a link counts only if it is root's,
+# or if the file belongs to whoever has made it.
+def follow(path):
+    for _ in range(40):
+        if not os.path.islink(path):
+            break
+        target = os.path.join(os.path.dirname(path), os.readlink(path))
+        if not os.path.lexists(target) or os.lstat(path).st_uid not in [0, os.lstat(target).st_uid]:
+            break
+        path = target
+    return path
+
+
+# What lies beside a file, as its path with ".new", comes into its place. Who owns it stays as it was, and who can read
+# it, as far as the mask allows; the mode is for a file that is new.
+def take_over(path, mode, mask=0o777):
+    with os.fdopen(os.open(path + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:
+        text = new_file.read()
+    target, owner = follow(path), None
+    if os.path.exists(target) and not os.path.islink(target):
+        old = os.stat(target)
+        mode, owner = stat.S_IMODE(old.st_mode) & mask, (old.st_uid, old.st_gid)
+    os.remove(path + '.new')
+    write_file(target, text, mode, owner)
 
 
 # Directory and suffix of each kind of file that openHAB's users write.

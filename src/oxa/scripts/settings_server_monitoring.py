@@ -226,7 +226,7 @@ def apply(wish):
 
     group = grp.getgrnam('nagios').gr_gid
     write_file(CHECK_COMMAND, CHECK_COMMAND_TEXT, 0o555)
-    write_file(OBJECT_FILE, text, 0o640, group)  # it holds secrets
+    write_file(OBJECT_FILE, text, 0o640, (0, group))  # it holds secrets
     restart_nagios()
 
 

@@ -173,7 +173,7 @@ void OXATabSettingsQuorbd::save() {
     run_job(
         this,
         [session = board.session, scripts = board.scripts, text = config.to_text().toUtf8()] {
-            write_file(session, scripts, PATH, text, 0500);
+            write_file(session, scripts, PATH, text, 0500, 0700); // it holds the secret
         },
         [this, config] {
             lock_ = nullptr;

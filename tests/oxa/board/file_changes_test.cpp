@@ -52,6 +52,28 @@ TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
     EXPECT_FALSE(has_draft());
 }
 
+// Others may write where the file lies.
+TEST_F(FileChanges, NeverTouchWhereADraftIsLinkedTo) {
+    client.board.write_file("/etc/shadow", "secret", 0640);
+    fs::create_symlink("shadow", client.board.folder() / "etc/x.conf.new");
+    EXPECT_EQ(write("new"), "");
+    EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
+    fs::create_symlink("shadow", client.board.folder() / "etc/x.conf.new");
+    EXPECT_NE(scripts.execute("take_over", {"/etc/x.conf", "420", "511"}).exit_code, 0);
+    EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
+    EXPECT_EQ(client.board.read_file("/etc/shadow"), "secret");
+}
+
+TEST_F(FileChanges, FollowALinkToTheFileItself) {
+    client.board.write_file("/home/qn/checkout/x.conf", "old", 0664);
+    fs::create_symlink("../home/qn/checkout/x.conf", client.board.folder() / "etc/x.conf");
+    EXPECT_EQ(write("new"), "");
+    EXPECT_TRUE(fs::is_symlink(client.board.folder() / "etc/x.conf"));
+    EXPECT_EQ(client.board.read_file("/home/qn/checkout/x.conf"), "new");
+    EXPECT_EQ(permissions(), 0664);
+    EXPECT_FALSE(has_draft());
+}
+
 TEST_F(FileChanges, RemoveWhatThereIs) {
     QStringList files{"/tmp/files/none"};
     for (int i = 0; i < 250; ++i) {
