@@ -99,6 +99,18 @@ TEST_F(Extension, ShowsWhatItHoldsAfterTheRestart) {
     EXPECT_EQ(find<QPushButton>("save_button")->text(), "Save RS485 Configuration");
 }
 
+// The daemon's init script ends before the daemon has looked at its extensions.
+TEST_F(Extension, WaitsForWhatTheDaemonWritesAfterTheRestart) {
+    open_extension(MASTER + "slave_address = 1\n");
+    board.set_run("restart_quorbd.sh", {});
+    find<QPushButton>("save_button")->click();
+    EXPECT_EQ(bench.take_message(), SAVED);
+    EXPECT_TRUE(board.wait_for([&] { return board.calls("spawn_process").size() > 1; }));
+    wait_for_scripts();
+    board.write_file("/tmp/extension_position_1.conf", MASTER + "slave_address = 1,2\n");
+    EXPECT_TRUE(bench.wait_for([&] { return find<QLineEdit>("edit_slave_addresses")->text() == "1, 2"; }));
+}
+
 TEST_F(Extension, SavesOnlyWhatTheDaemonSupports) {
     open_extension(MASTER);
     auto *save = find<QPushButton>("save_button");

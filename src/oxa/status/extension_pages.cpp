@@ -17,6 +17,8 @@
 #include "widgets/controls.h"
 #include "widgets/readable_color.h"
 
+using namespace std::chrono_literals;
+
 namespace oxa {
 
 namespace {
@@ -24,6 +26,34 @@ namespace {
 enum ExtensionType { CHIBI = 1, RS485 = 2, WIFI = 3, ETHERNET = 4, WIFI_V2 = 5 };
 
 const QString MESSAGE_TITLE = "Configuration";
+
+// The daemon tells of the extension in a file, which it writes anew some time after its start.
+void restart_and_wait(const Session &session, const ScriptRunner &scripts, int position) {
+    using State = std::pair<qint64, qint64>;
+    const auto look = [&] {
+        return session.insist([&] {
+            try {
+                const QString path = QString("/tmp/extension_position_%1.conf").arg(position);
+                const FileInfo file = File::open(session, path).info();
+                return State(file.modification_time, file.length);
+            } catch (const BoardError &) { // there is none
+                return State();
+            }
+        });
+    };
+    const State before = look();
+    restart_daemon(scripts);
+    State last = before;
+    for (int tries = 0; tries < 30; ++tries) {
+        const State now = look();
+        if (now != State() && now != before && now == last) // it is complete
+            return;
+        last = now;
+        session.wait(
+            300ms, [] { return false; }, job_token());
+        check_job();
+    }
+}
 
 // The daemon writes this image into the extension's memory when it starts next, so that follows at once.
 template <class E>
@@ -41,11 +71,12 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
     };
     run_job(
         button, write,
-        [page, button, scripts = board.scripts, on_end] {
+        [page, button, session = board.session, scripts = board.scripts, position, on_end] {
             on_end();
             button->setText("Configuration saved. Quorb Viewer should reconnect now.");
             run_job(
-                page, [scripts] { restart_daemon(scripts); }, [page] { emit page->config_replaced(); });
+                page, [=] { restart_and_wait(session, scripts, position); }, [page] { emit page->config_replaced(); },
+                Ignore{});
             show_information(MESSAGE_TITLE, "Saved configuration successfully, restarting quorbd.");
         },
         [session = board.session, on_end](const Failure &failure) {
