@@ -23,6 +23,7 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
                      "# comment\nfuture.option = 50%off\nlisten.address = ::\npoll_delay.spi = 10\n");
     QWidget *page = open_settings("tab_quorbd");
     auto *save = page->findChild<QPushButton *>("pbutton_quorbd_save");
+    EXPECT_FALSE(page->findChild<QWidget *>("sbox_quorbd_lp")->isEnabled()) << "the file would replace what is typed";
     ASSERT_TRUE(bench.wait_for([&] { return page->findChild<QPushButton *>("pbutton_quorbd_refresh")->isEnabled(); }));
     EXPECT_FALSE(save->isEnabled());
     EXPECT_EQ(page->findChild<QComboBox *>("cbox_quorbd_ll")->currentText(), "Info");
@@ -143,7 +144,9 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T14:05:09+01:00\nEurope/Berlin\n"});
     QWidget *page = open_settings("tab_datetime");
     auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
+    EXPECT_FALSE(zone->isEnabled()) << "the answer would replace what is chosen";
     ASSERT_TRUE(bench.wait_for([&] { return zone->currentText() == "Europe/Berlin"; }));
+    EXPECT_TRUE(zone->isEnabled());
     EXPECT_EQ(page->findChild<QDateEdit *>("time_date_oxa")->date(), QDate(2024, 3, 1));
     EXPECT_EQ(page->findChild<QTimeEdit *>("time_time_oxa")->time().hour(), 14);
 

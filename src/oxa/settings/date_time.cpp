@@ -162,12 +162,16 @@ void OXATabSettingsDateTime::time_start() {
         return;
     reading_.request_stop(); // an older time would come later
     button_sync_->setEnabled(false);
-    reading_ = run("settings_time_get", {}, TITLE,
-                   "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); });
+    zone_oxa_->setEnabled(false); // or the answer would replace what is chosen meanwhile
+    reading_ = run(
+        "settings_time_get", {}, TITLE,
+        "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); },
+        [this] { zone_oxa_->setEnabled(true); });
 }
 
 void OXATabSettingsDateTime::show_times(const QString &answer) {
     button_sync_->setEnabled(true);
+    zone_oxa_->setEnabled(true);
     time_local_ = QDateTime::currentSecsSinceEpoch();
     const QStringList lines = answer.split('\n');
     bool is_number = false;

@@ -79,7 +79,7 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
     add_spin("poll_delay.spi", "50", spi_delay);
     add_spin("poll_delay.rs485", "4000", rs485_delay);
 
-    lock_while_working(button_refresh_);
+    lock_while_working(this); // or the answer would replace what is typed meanwhile
     connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::refresh);
     connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::save);
 }
