@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <thread>
+
 #include "oxa/board/script_runner.h"
 #include "tests/oxa/board/board_client.h"
 #include "tests/support/print_qt.h"
@@ -44,8 +47,10 @@ TEST(Scripts, TakeNamesThatAreNoText) {
         client.board.write_file("/etc/openhab2/items/" + name + ".items", "");
     }
     EXPECT_EQ(scripts.run_packed("program_logs_list", {"/tmp/files"}).dump(), R"({"grün_stdout.log":0})");
-    const auto files = scripts.run_packed("walk", {"/tmp/files"}).at("c");
+    const auto listing = scripts.run_packed("walk", {"/tmp/files"});
+    const auto files = listing.at("c");
     EXPECT_TRUE(files.size() == 2 && files.contains("grün") && files.contains("grün_stdout.log")) << files;
+    EXPECT_EQ(listing.at("x"), 2);
     EXPECT_EQ(scripts.run_json("openhab_configs_list").at("items").dump(), R"(["grün.items"])");
 
     const std::string psutil = "/usr/lib/python3/dist-packages/psutil/__init__.py";
@@ -54,4 +59,26 @@ TEST(Scripts, TakeNamesThatAreNoText) {
     const auto process = scripts.run_packed("overview", {"0.01"}).at("processes").at(0);
     EXPECT_EQ(process.at("name"), "gr\uFFFDn");
     EXPECT_EQ(process.at("cmd"), "a gr\uFFFDn");
+}
+
+// As databases do with their journals.
+TEST(Scripts, SkipWhatAProgramRemovesMeanwhile) {
+    BoardClient client;
+    const ScriptRunner scripts(client.session);
+    const std::string program = "/home/qn/programs/blink";
+    client.board.write_file(program + "/bin/database", "x");
+    std::jthread journals([place = client.board.folder() / (program + "/bin/").substr(1)](const std::stop_token &stop) {
+        for (int i = 0; !stop.stop_requested(); i = (i + 1) % 100) {
+            const std::filesystem::path name = place / std::to_string(i);
+            std::ofstream(name) << std::string(10'000, 'x');
+            std::filesystem::resize_file(name, i % 2);
+            std::filesystem::remove(place / std::to_string((i + 50) % 100));
+        }
+    });
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_TRUE(scripts.run_packed("walk", {QString::fromStdString(program)}).at("c").at("bin").contains("c"));
+        const QString folder = scripts.run("export", {"blink"});
+        EXPECT_NE(client.board.read_file(folder.toStdString() + "/archive.qnrqa"), "");
+    }
+    EXPECT_THROW(scripts.run("export", {"nothing"}), ScriptError);
 }

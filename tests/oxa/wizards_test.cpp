@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <sys/stat.h>
 
 #include <QFileDialog>
@@ -518,6 +519,8 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     write_local("sub/y", "");
     mkfifo(qPrintable(folder.filePath("sub/pipe")), 0600);
     QFile::link("..", folder.filePath("sub/loop"));
+    const std::string foreign = folder.filePath("sub/deep/gr").toStdString() + "\xFCn"; // no UTF-8
+    std::ofstream(foreign).put('x');
     QTimer::singleShot(0, wizard.get(), [&] {
         auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
         dialog->setDirectory(folder.path());
@@ -528,6 +531,8 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     auto *files = find<QListWidget>("list_files");
     ASSERT_TRUE(TabBench::wait_for([&] { return files->count() == 1; }));
     EXPECT_EQ(files->item(0)->text(), folder.filePath("sub/*"));
+    EXPECT_EQ(bench.take_message(), "Files that were left out, because their names are not UTF-8 encoded: 1");
+    std::filesystem::remove(foreign); // no QTemporaryDir could
     next();
     QStringList available = wizard->available_files();
     available.sort();

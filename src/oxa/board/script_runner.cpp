@@ -73,17 +73,25 @@ template <class F> static auto attempt(const char *message, const QString &name,
     }
 }
 
-static nlohmann::ordered_json parse(const char *begin, const char *end) {
-    bool is_too_deep = false;
-    const auto check_depth = [&](int depth, auto, const auto &) {
-        is_too_deep |= depth > MAX_DEPTH;
-        return !is_too_deep;
-    };
-    const auto json = nlohmann::ordered_json::parse(begin, end, check_depth, false);
-    return is_too_deep ? nlohmann::ordered_json(nlohmann::ordered_json::value_t::discarded) : json;
+static bool is_too_deep(const char *json, const char *end) {
+    int depth = 0;
+    bool in_text = false;
+    for (; json < end && depth <= MAX_DEPTH; json++) {
+        if (in_text && *json == '\\')
+            json++; // and what follows it
+        else if (*json == '"')
+            in_text = !in_text;
+        else if (!in_text)
+            depth += (*json == '[' || *json == '{') - (*json == ']' || *json == '}');
+    }
+    return depth > MAX_DEPTH;
 }
 
-static nlohmann::ordered_json unpack(const QByteArray &packed) {
+template <class Json> static Json parse(const char *begin, const char *end) {
+    return is_too_deep(begin, end) ? Json(Json::value_t::discarded) : Json::parse(begin, end, nullptr, false);
+}
+
+template <class Json> static Json unpack(const QByteArray &packed) {
     QByteArray text;
     uLongf size = 0;
     int result = Z_BUF_ERROR; // not enough room
@@ -94,7 +102,7 @@ static nlohmann::ordered_json unpack(const QByteArray &packed) {
                             reinterpret_cast<const Bytef *>(packed.data()), packed.size());
     }
     if (result == Z_OK) {
-        if (auto json = parse(text.data(), text.data() + size); !json.is_discarded())
+        if (auto json = parse<Json>(text.data(), text.data() + size); !json.is_discarded())
             return json;
     }
     throw std::runtime_error("Received invalid data");
@@ -140,17 +148,21 @@ QString ScriptRunner::run(const QString &name, const QStringList &arguments, con
 nlohmann::ordered_json ScriptRunner::run_json(const QString &name, const QStringList &arguments,
                                               const ScriptOptions &options) const {
     const std::string text = run(name, arguments, options).toStdString();
-    return parse(text.data(), text.data() + text.size());
+    return parse<nlohmann::ordered_json>(text.data(), text.data() + text.size());
 }
 
-nlohmann::ordered_json ScriptRunner::run_packed(const QString &name, const QStringList &arguments,
-                                                const ScriptOptions &options) const {
+template <class Json>
+Json ScriptRunner::run_packed(const QString &name, const QStringList &arguments, const ScriptOptions &options) const {
     const Output result = execute_raw(name, arguments, options);
     if (result.exit_code != 0)
         throw ScriptError(decode_utf8(result.errors).value_or("<error message not UTF-8 encoded>"), result.exit_code);
 
-    return unpack(result.output);
+    return unpack<Json>(result.output);
 }
+
+template nlohmann::json ScriptRunner::run_packed(const QString &, const QStringList &, const ScriptOptions &) const;
+template nlohmann::ordered_json ScriptRunner::run_packed(const QString &, const QStringList &,
+                                                         const ScriptOptions &) const;
 
 ScriptResult ScriptRunner::execute(const QString &name, const QStringList &arguments,
                                    const ScriptOptions &options) const {

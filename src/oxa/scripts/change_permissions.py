@@ -11,7 +11,7 @@ if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
 
 try:
-    # This runs as root, and the user's programs could have planted the link.
+    # It would be those of the file behind it.
     if os.path.islink(sys.argv[1]):
         raise ValueError('Permissions of links cannot be changed')
     os.chmod(sys.argv[1], int(sys.argv[2]))

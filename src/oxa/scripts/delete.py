@@ -22,9 +22,15 @@ if not isinstance(files, list) or not isinstance(directories, list):
     fail(4, u'Invalid parameters')
 files, directories = encode(files), encode(directories)
 
+
+def skip_if_gone(function, path, info):
+    with if_still_there():
+        raise info[1]
+
+
 for path in files:
     try:
-        if os.path.lexists(path):
+        with if_still_there():
             os.remove(path)
     except Exception as e:
         fail(5, e)
@@ -32,6 +38,6 @@ for path in files:
 for path in directories:
     try:
         if os.path.isdir(path):
-            shutil.rmtree(path)
+            shutil.rmtree(path, onerror=skip_if_gone)
     except Exception as e:
         fail(6, e)

@@ -9,6 +9,32 @@ import tempfile
 
 from prelude import *
 
+
+# A file that gets shorter while it is packed ends with zeros: its length stands in the archive already.
+class PaddedFile(object):
+    def __init__(self, source):
+        self.source = source
+
+    def read(self, length):
+        return self.source.read(length).ljust(length, b'\0')
+
+
+# Programs may run meanwhile, and remove their files.
+def add(path, name):
+    with if_still_there():
+        info = archive.gettarinfo(path, name)
+        if info is None:  # a socket
+            return
+        if info.isreg():
+            with open(path, 'rb') as source:
+                archive.addfile(info, PaddedFile(source))
+        else:
+            archive.addfile(info)
+        if info.isdir():
+            for child in sorted(os.listdir(path)):
+                add(os.path.join(path, child), name + '/' + child)
+
+
 if len(sys.argv) < 2:
     fail(1, u'Missing parameters')
 
@@ -19,9 +45,10 @@ try:
     with open(version, 'w') as f:
         f.write('1')
     archive = tarfile.open(os.path.join(directory, 'archive.qnrqa'), 'w:gz')
-    archive.add(version, 'qnrqa-version')
+    add(version, 'qnrqa-version')
     for identifier in sys.argv[1:]:
-        archive.add('/home/qn/programs/' + identifier, 'programs/' + identifier)
+        os.stat('/home/qn/programs/' + identifier)  # one that is gone as a whole is a failure
+        add('/home/qn/programs/' + identifier, 'programs/' + identifier)
     archive.close()
 except Exception as e:
     fail(2, e)

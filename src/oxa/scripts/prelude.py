@@ -1,5 +1,7 @@
 # What the other scripts share. Each gets a copy of this in the place of its line "from prelude import *".
 
+import contextlib
+import errno
 import json
 import os
 import stat
@@ -21,16 +23,27 @@ def to_text(name, errors='replace'):
     return name.encode('utf-16-le', 'surrogatepass').decode('utf-16-le', errors)
 
 
-# Those names that lead back to their files when the viewer sends them. The others are left out.
+# Whether a name leads back to its file when the viewer sends it.
+def is_text(name):
+    try:
+        to_text(name, 'strict')
+        return True
+    except UnicodeError:
+        return False
+
+
 def list_directory(path):
-    names = []
-    for name in os.listdir(path):
-        try:
-            to_text(name, 'strict')
-            names.append(name)
-        except UnicodeError:
-            pass
-    return names
+    return [name for name in os.listdir(path) if is_text(name)]
+
+
+# For what is done with a file that its program may remove meanwhile: the rest is skipped then.
+@contextlib.contextmanager
+def if_still_there():
+    try:
+        yield
+    except EnvironmentError as e:
+        if e.errno not in (errno.ENOENT, errno.ENOTDIR):
+            raise
 
 
 def print_packed(value):

@@ -15,7 +15,8 @@ try:
     for name in list_directory(sys.argv[1]):
         path = os.path.join(sys.argv[1], name)
         if name.endswith(('_stdout.log', '_stderr.log')) and os.path.isfile(path) and not os.path.islink(path):
-            logs[name] = os.lstat(path).st_size
+            with if_still_there():
+                logs[name] = os.lstat(path).st_size
     print_packed(logs)
 except Exception as e:
     fail(3, e)

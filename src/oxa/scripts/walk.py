@@ -1,6 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints what is below a directory as compressed JSON: children "c", size "s", modification time "l" and mode "p".
+# Prints what is below a directory as compressed JSON: children "c", size "s", modification time "l" and mode "p", and "x"
+# if so many children have names that aren't UTF-8.
 
 import os
 import sys
@@ -10,18 +11,22 @@ from prelude import *
 
 def walk(directory):
     entry = {'c': {}}
-    for name in list_directory(directory):
+    for name in os.listdir(directory):
+        if not is_text(name):
+            entry['x'] = entry.get('x', 0) + 1
+            continue
         path = os.path.join(directory, name)
-        status = os.lstat(path)
-        if os.path.isdir(path):
-            if os.path.islink(path):
-                continue
-            child = walk(path)
-        else:
-            child = {'s': status.st_size}
-        child['l'] = int(status.st_mtime)
-        child['p'] = status.st_mode
-        entry['c'][name] = child
+        with if_still_there():
+            status = os.lstat(path)
+            if os.path.isdir(path):
+                if os.path.islink(path):
+                    continue
+                child = walk(path)
+            else:
+                child = {'s': status.st_size}
+            child['l'] = int(status.st_mtime)
+            child['p'] = status.st_mode
+            entry['c'][name] = child
     return entry
 
 

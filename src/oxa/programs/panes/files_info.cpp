@@ -46,10 +46,12 @@ ProgramInfoFiles::ProgramInfoFiles(const BoardContext &board, const QString &roo
     add_button("Delete", "button_delete_files", SELECTION, [this] { delete_selected(); });
 }
 
-void ProgramInfoFiles::build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) {
-    const std::function<qint64(const nlohmann::ordered_json &, QStandardItem *)> add_children =
-        [&](const nlohmann::ordered_json &directory, QStandardItem *parent) {
+int ProgramInfoFiles::build_tree(const nlohmann::json &listing, QStandardItem *root) {
+    int left_out = 0;
+    const std::function<qint64(const nlohmann::json &, QStandardItem *)> add_children =
+        [&](const nlohmann::json &directory, QStandardItem *parent) {
             qint64 total = 0;
+            left_out += directory.value("x", 0);
             for (const auto &[name, entry] : directory.at("c").items()) {
                 const bool is_directory = entry.contains("c");
                 QStandardItem *item = make_item(QString::fromStdString(name), is_directory ? DIRECTORY : FILE);
@@ -68,6 +70,7 @@ void ProgramInfoFiles::build_tree(const nlohmann::ordered_json &listing, QStanda
             return total;
         };
     add_children(listing, root);
+    return left_out;
 }
 
 QString ProgramInfoFiles::path_of(const QStandardItem *item) const {
@@ -137,7 +140,7 @@ void ProgramInfoFiles::rename(QStandardItem *item, const QString &name) {
     run_job(
         this,
         [scripts = board_.scripts, old_path, new_path] {
-            scripts.run("rename", {old_path, new_path});
+            scripts.run("rename", {old_path, new_path}, {.user = USER});
         },
         [this, index = QPersistentModelIndex(item->index()), name] {
             if (index.isValid())
@@ -168,7 +171,7 @@ void ProgramInfoFiles::change_permissions(QStandardItem *item, int permissions) 
     run_job(
         this,
         [scripts = board_.scripts, path = folder_ + path_of(item), permissions] {
-            scripts.run("change_permissions", {path, QString::number(permissions)});
+            scripts.run("change_permissions", {path, QString::number(permissions)}, {.user = USER});
         },
         [this, index = QPersistentModelIndex(item->index()), mode = (mode & ~ALL_PERMISSIONS) | permissions] {
             if (index.isValid())

@@ -22,7 +22,7 @@ signals:
     void upload_wanted();
 
 private:
-    void build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) override;
+    int build_tree(const nlohmann::json &listing, QStandardItem *root) override;
     QString path_of(const QStandardItem *item) const override;
     void open(QStandardItem *file) override { ask_name(file); }
 

@@ -30,6 +30,7 @@ ProgramInfoListing::ProgramInfoListing(const BoardContext &board, const QString 
       folder_(root_directory + kind.folder),
       kind_(kind),
       tree_(new QTreeView),
+      left_out_(new QLabel),
       error_(new QLabel),
       buttons_row_(new QHBoxLayout),
       last_directory_(get_home_path()) {
@@ -43,13 +44,16 @@ ProgramInfoListing::ProgramInfoListing(const BoardContext &board, const QString 
     tree_->setSortingEnabled(true);
     tree_->setColumnWidth(0, kind.name_width);
     tree_->setColumnWidth(1, std::max(85, fontMetrics().horizontalAdvance("1023 Bytes") + 20));
-    error_->setObjectName("label_error");
-    error_->setWordWrap(true);
-    error_->hide();
+    for (const auto &[label, name] : {std::pair(left_out_, "label_left_out"), std::pair(error_, "label_error")}) {
+        label->setObjectName(name);
+        label->setWordWrap(true);
+        label->hide();
+    }
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(tree_);
+    layout->addWidget(left_out_);
     layout->addWidget(error_);
     layout->addLayout(buttons_row_);
 
@@ -92,22 +96,26 @@ void ProgramInfoListing::refresh() {
     refreshing_ = true;
     emit refreshing_changed();
     model_.removeRows(0, model_.rowCount());
+    left_out_->hide();
     run_job(
         this,
         [scripts = board_.scripts, script = kind_.script, folder = folder_] {
-            return scripts.run_packed(script, {folder});
+            return scripts.run_packed<nlohmann::json>(script, {folder});
         },
-        [this](const nlohmann::ordered_json &listing) { show_listing(listing); },
+        [this](const nlohmann::json &listing) { show_listing(listing); },
         [this](const Failure &failure) { refreshed(failure.text()); });
 }
 
-void ProgramInfoListing::show_listing(const nlohmann::ordered_json &listing) {
+void ProgramInfoListing::show_listing(const nlohmann::json &listing) {
     try {
         // Outside of the model until it is complete: the view would follow each row.
         QStandardItem root;
-        build_tree(listing, &root);
+        const int left_out = build_tree(listing, &root);
+        left_out_->setText("Left out here and in downloads, because of names that are not UTF-8 encoded: " +
+                           count(left_out, "file or directory", "files or directories") + '.');
+        left_out_->setVisible(left_out > 0);
         while (root.rowCount() > 0)
-            model_.appendRow(root.takeRow(0));
+            model_.appendRow(root.takeRow(root.rowCount() - 1));
     } catch (const nlohmann::json::exception &) {
         return refreshed("Received invalid data");
     }

@@ -55,7 +55,8 @@ protected:
     void rename_item(QStandardItem *item, const QString &name);
     std::vector<QStandardItem *> selected_rows() const;
 
-    virtual void build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) = 0;
+    // Returns how many files and directories the board has left out, because their names are no text.
+    virtual int build_tree(const nlohmann::json &listing, QStandardItem *root) = 0;
     virtual QString path_of(const QStandardItem *item) const = 0; // relative to the folder
     virtual void open(QStandardItem *file) = 0;                   // by a double click or the enter key
 
@@ -64,7 +65,7 @@ protected:
     QStandardItemModel model_;
 
 private:
-    void show_listing(const nlohmann::ordered_json &listing);
+    void show_listing(const nlohmann::json &listing);
     void refreshed(const QString &error);
     void update_buttons();
     std::vector<QStandardItem *> topmost_selected_rows() const; // without those that are below another one
@@ -73,7 +74,7 @@ private:
 
     const Kind kind_;
     QTreeView *const tree_;
-    QLabel *const error_;
+    QLabel *const left_out_, *const error_;
     QHBoxLayout *const buttons_row_;
     std::vector<std::pair<QPushButton *, Needs>> buttons_;
     QString last_directory_;

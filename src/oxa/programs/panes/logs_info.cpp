@@ -44,7 +44,7 @@ ProgramInfoLogs::ProgramInfoLogs(const BoardContext &board, const QString &root_
     add_button("Delete", "button_delete_logs", SELECTION, [this] { delete_selected(); });
 }
 
-void ProgramInfoLogs::build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) {
+int ProgramInfoLogs::build_tree(const nlohmann::json &listing, QStandardItem *root) {
     std::map<QStringList, std::pair<QStandardItem *, qint64>> groups; // with their sizes, by their texts from the top
     const std::function<QStandardItem *(const QStringList &, qint64)> grow_group = [&](const QStringList &path,
                                                                                        qint64 size) {
@@ -72,6 +72,7 @@ void ProgramInfoLogs::build_tree(const nlohmann::ordered_json &listing, QStandar
         log->setData(file_name, FILE_NAME_ROLE);
         grow_group(path, size)->appendRow({log, make_size_item(size)});
     }
+    return 0;
 }
 
 QString ProgramInfoLogs::path_of(const QStandardItem *item) const {

@@ -12,7 +12,7 @@ public:
     ProgramInfoLogs(const BoardContext &board, const QString &root_directory);
 
 private:
-    void build_tree(const nlohmann::ordered_json &listing, QStandardItem *root) override;
+    int build_tree(const nlohmann::json &listing, QStandardItem *root) override;
     QString path_of(const QStandardItem *item) const override;
     void open(QStandardItem *log) override;
 };

@@ -1,13 +1,15 @@
 #include "oxa/programs/wizard/files_page.h"
 
+#include <filesystem>
+
 #include <QDir>
-#include <QDirIterator>
 #include <QFileInfo>
 #include <QPointer>
 
 #include "core/resources.h"
 #include "oxa/programs/busy_dialog.h"
 #include "oxa/programs/page_form.h"
+#include "plugin_system/messages.h"
 #include "widgets/utilities.h"
 
 Q_DECLARE_METATYPE(std::vector<oxa::Upload>)
@@ -16,19 +18,42 @@ namespace oxa {
 
 constexpr int UPLOADS_ROLE = Qt::UserRole;
 
-// Regular files and links to them. Links to directories could lead around in circles, and a pipe has no end.
-static std::vector<Upload> collect_uploads(const QString &directory) {
+namespace {
+
+struct Content {
     std::vector<Upload> uploads;
-    const QDir base(directory);
-    QDirIterator files(directory, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-    while (files.hasNext()) {
-        check_job();
-        const QString file = files.next();
-        if (files.fileInfo().isFile())
-            uploads.push_back({QDir::toNativeSeparators(file), base.relativeFilePath(file)});
-    }
-    return uploads;
+    int left_out = 0; // files with names that are no text, to which no QString leads
+};
+
+QString to_text(const std::filesystem::path &path) {
+#ifdef Q_OS_WIN
+    return QString::fromStdWString(path.native());
+#else
+    return QFile::decodeName(path.c_str());
+#endif
 }
+
+// Regular files and links to them. Links to directories could lead around in circles, and a pipe has no end.
+Content collect_content(const QString &directory) {
+    using std::filesystem::directory_options;
+    Content content;
+    const QDir base(directory);
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(directory.toStdU16String(),
+                                                                           directory_options::skip_permission_denied)) {
+        check_job();
+        std::error_code not_there;
+        if (!entry.is_regular_file(not_there))
+            continue;
+        const QString file = to_text(entry.path());
+        if (QFileInfo::exists(file))
+            content.uploads.push_back({QDir::toNativeSeparators(file), base.relativeFilePath(file)});
+        else
+            content.left_out++;
+    }
+    return content;
+}
+
+} // namespace
 
 ProgramPageFiles::ProgramPageFiles(const QString &title_prefix, const QString &last_directory)
     : files_(new QListWidget), last_directory_(last_directory.isEmpty() ? QDir::homePath() : last_directory) {
@@ -105,9 +130,16 @@ void ProgramPageFiles::add_directory() {
 
     run_behind_dialog(
         window(), "New Program", "Collecting content of " + directory,
-        [directory] { return collect_uploads(directory); },
-        [this, text](const std::vector<Upload> &uploads) { add_item(text, "folder-icon.png", uploads); },
-        ReportFailure(), Ignore());
+        [directory] { return collect_content(directory); },
+        [this, text](const Content &content) {
+            add_item(text, "folder-icon.png", content.uploads);
+            if (content.left_out > 0)
+                show_information("Add Directory",
+                                 QString("Files that were left out, because their names are not UTF-8 encoded: %1")
+                                     .arg(content.left_out),
+                                 Qt::PlainText, window());
+        },
+        tell_failure("Add Directory Error", "Could not collect content of " + directory), Ignore());
 }
 
 QStringList ProgramPageFiles::get_items() const {
