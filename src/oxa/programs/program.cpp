@@ -100,7 +100,6 @@ void OXATabProgram::tab_on_focus() {
     if (std::exchange(seen_before_, true))
         return read_status(); // while the connection was lost, the board has told nothing
     refresh_program_tree();
-    probe_versions(board.scripts, &versions_);
 }
 
 void OXATabProgram::read_status() {
@@ -123,6 +122,8 @@ void OXATabProgram::refresh_program_tree(const QString &selected) {
     const auto finish = [this] {
         refreshing_ = false;
         update_ui_state();
+        if (!std::exchange(versions_probed_, true)) // over a slow link, these many questions would hold up the list
+            probe_versions(board.scripts, &versions_);
     };
     run_job(
         this,
