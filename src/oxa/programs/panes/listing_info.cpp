@@ -1,5 +1,6 @@
 #include "oxa/programs/panes/listing_info.h"
 
+#include <ranges>
 #include <set>
 
 #include <QHBoxLayout>
@@ -95,6 +96,7 @@ void ProgramInfoListing::refresh() {
         return;
     refreshing_ = true;
     emit refreshing_changed();
+    model_.sort(0); // each item has to find itself to be removed, and looks first where it was put
     model_.removeRows(0, model_.rowCount());
     left_out_->hide();
     run_job(
@@ -114,8 +116,11 @@ void ProgramInfoListing::show_listing(const nlohmann::json &listing) {
         left_out_->setText("Left out here and in downloads, because of names that are not UTF-8 encoded: " +
                            count(left_out, "file or directory", "files or directories") + '.');
         left_out_->setVisible(left_out > 0);
+        std::vector<QList<QStandardItem *>> rows; // backwards, since to take the first would move all the others
         while (root.rowCount() > 0)
-            model_.appendRow(root.takeRow(root.rowCount() - 1));
+            rows.push_back(root.takeRow(root.rowCount() - 1));
+        for (const auto &row : rows | std::views::reverse)
+            model_.appendRow(row);
     } catch (const nlohmann::json::exception &) {
         return refreshed("Received invalid data");
     }
