@@ -236,12 +236,14 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
     const std::string bin = "/home/qn/programs/blink/bin/";
     board.write_file(bin + "a/b/c.txt", "abc");
     board.write_file(bin + "d.txt", "12345");
+    board.write_file(bin + "gr\xFCn", "not UTF-8");
     std::filesystem::remove(board.folder() / bin.substr(1) / "Makefile");
     std::filesystem::remove(board.folder() / bin.substr(1) / "blink.c");
     open_tab();
     QWidget *pane = select("Blink");
     EXPECT_EQ(rows_of(pane, "tree_files"),
               QStringList({"a, 3 Bytes", "  b, 3 Bytes", "    c.txt, 3 Bytes", "d.txt, 5 Bytes"}));
+    EXPECT_TRUE(text(pane->findChild<QWidget *>("group_files"), "label_left_out").endsWith(": 1 file or directory."));
 
     // Renames d.txt to a name, and returns what is said about it.
     const auto rename = [&](const QString &name) {
@@ -263,6 +265,9 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
     click(pane, "button_refresh");
     wait_for_refresh(pane);
     select_rows(pane, "tree_files", {"d.txt"});
+    const QString odd = QString("d") + QChar(QChar::ReplacementCharacter); // which is UTF-8, too
+    rename(odd);
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files").last() == odd + ", 5 Bytes"; }));
     rename("0.txt");
     EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files")[0] == "0.txt, 5 Bytes"; }));
     EXPECT_EQ(board.read_file(bin + "0.txt"), "12345");

@@ -12,6 +12,14 @@ static QString text_if_any(const Object &string) {
     return string.id() == 0 ? QString() : readable_text_of(string);
 }
 
+// What was read of a program may have replacement characters. To write them back would destroy the original.
+static void check_writable(const QStringList &texts) {
+    for (const QString &text : texts) {
+        if (text.contains(QChar::ReplacementCharacter))
+            throw std::runtime_error("\"" + text.toStdString() + "\" is not UTF-8 encoded on the board");
+    }
+}
+
 QString ProgramOptions::text(const QString &name, const QString &fallback) const {
     return values_.value(name, fallback);
 }
@@ -142,12 +150,15 @@ std::optional<ProgramStatus::Run> Program::last_run() const {
 }
 
 void Program::set_command(const Command &command) const {
+    check_writable(QStringList{command.executable, command.working_directory} + command.arguments +
+                   command.environment);
     const CommandObjects objects(session(), command);
     call("Could not set command for program object %1", &QuorbOXA::set_program_command, objects.executable.id(),
          objects.arguments.id(), objects.environment.id(), objects.working_directory.id());
 }
 
 void Program::set_redirections(const Redirection &input, const Redirection &output, const Redirection &errors) const {
+    check_writable({input.file_name, output.file_name, errors.file_name});
     const auto file_name = [this](const Redirection &redirection) {
         return redirection.kind == QuorbOXA::PROGRAM_STDIO_REDIRECTION_FILE ? on_board(session(), redirection.file_name)
                                                                             : Object(session(), 0);
@@ -158,6 +169,7 @@ void Program::set_redirections(const Redirection &input, const Redirection &outp
 }
 
 void Program::set_schedule(const Schedule &schedule) const {
+    check_writable({schedule.fields});
     const Object fields = schedule.start_mode == QuorbOXA::PROGRAM_START_MODE_CRON
                               ? on_board(session(), schedule.fields)
                               : Object(session(), 0);
@@ -172,6 +184,7 @@ void Program::set_option(const QString &name, const QVariant &value) const {
             set_option(name + ".item" + QString::number(index), items[index]);
         return set_option(name + ".length", items.size()); // last, so that a reader finds all the items
     }
+    check_writable({value.toString()});
     call("Could not set custom option for program object %1", &QuorbOXA::set_custom_program_option_value,
          on_board(session(), name).id(), on_board(session(), value.toString()).id());
 }

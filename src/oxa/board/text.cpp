@@ -13,8 +13,6 @@ static int length_of(const Object &list) {
 }
 
 Object on_board(const Session &session, const QString &text) {
-    if (text.contains(QChar::ReplacementCharacter))
-        throw std::runtime_error("\"" + text.toStdString() + "\" is not UTF-8 encoded on the board");
     const std::string bytes = text.toStdString();
     const Object string = session.get("Could not allocate string object", &QuorbOXA::allocate_string, bytes.size(),
                                       bytes.substr(0, CHUNK));

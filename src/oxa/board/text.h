@@ -15,8 +15,7 @@ Object on_board(const Session &session, const QString &text);
 Object on_board(const Session &session, const QStringList &texts);
 
 QString text_of(const Object &string); // throws if it is no UTF-8
-// For what people have given a program: replacement characters stand for what is no UTF-8. on_board() refuses such a
-// text, which would destroy the original.
+// For what people have given a program: replacement characters stand for what is no UTF-8.
 QString readable_text_of(const Object &string);
 QStringList readable_texts_of(const Object &list);
 std::vector<Object> items_of(const Object &list);

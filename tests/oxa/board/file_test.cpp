@@ -59,9 +59,7 @@ TEST_F(BoardFiles, TextsOfAnyLengthGetThereAndBack) {
     const Object broken = session.get("", &QuorbOXA::allocate_string, 2, "\xff");
     EXPECT_EQ(failure_of([&] { text_of(broken); }),
               "String object " + std::to_string(broken.id()) + " is not UTF-8 encoded");
-    const QString readable = readable_text_of(broken);
-    EXPECT_EQ(readable, QString(QChar::ReplacementCharacter));
-    EXPECT_NE(failure_of([&] { on_board(session, readable); }), "");
+    EXPECT_EQ(readable_text_of(broken), QString(QChar::ReplacementCharacter));
 }
 
 TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
