@@ -34,7 +34,6 @@ public:
 
 protected:
     QString textFromValue(int value) const override;
-    int valueFromText(const QString &text) const override { return text.toInt(); }
 
 private:
     int leading_zeros_ = 6;

@@ -1,5 +1,6 @@
 #include "widgets/value_control.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 #include "core/numbers.h"
@@ -25,6 +26,22 @@ qint64 DecimalSpinBox::device_value() const {
 
 void DecimalSpinBox::set_device_value(qint64 value) {
     setValue(double(value) / divisor_);
+}
+
+// "1.25" and "1,25" are the same number in every language; Qt would drop the separator that the locale doesn't have.
+// A lone separator is always the decimal one, so "1,250" is 1.25: the field shows it as its locale's at once. Of two
+// with three digits between them the first one separates thousands, as in "1.250,5" and "1,250.5". "1.250.000" isn't
+// taken.
+QValidator::State DecimalSpinBox::validate(QString &text, int &position) const {
+    static const QRegularExpression THOUSANDS("([.,\\x{066B}])(?=\\d{3}(?!\\1\\d)[.,\\x{066B}])",
+                                              QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression DECIMAL("[.,\\x{066B}]"); // the last one is Arabic
+    if (decimals() > 0) {
+        const int characters_behind = text.size() - position;
+        text.remove(THOUSANDS).replace(DECIMAL, locale().decimalPoint());
+        position = text.size() - characters_behind;
+    }
+    return QDoubleSpinBox::validate(text, position);
 }
 
 QComboBox *choice(const QStringList &items, int first) {

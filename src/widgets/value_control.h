@@ -31,6 +31,9 @@ public:
     qint64 device_value() const;
     void set_device_value(qint64 value);
 
+protected:
+    QValidator::State validate(QString &text, int &position) const override;
+
 private:
     const int divisor_;
 };

@@ -20,6 +20,7 @@
 #include "widgets/secret_row.h"
 #include "widgets/slider_spin.h"
 #include "widgets/spin_boxes.h"
+#include "widgets/value_control.h"
 
 namespace {
 
@@ -28,6 +29,11 @@ void type(QWidget &field, const QString &text) {
     QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(&field, text);
     QTest::keyClick(&field, Qt::Key_Return);
+}
+
+void paste(QAbstractSpinBox &spin, const QString &text) {
+    spin.selectAll();
+    spin.findChild<QLineEdit *>()->insert(text);
 }
 
 QColor color_at(QWidget &widget, int x, int y) {
@@ -75,6 +81,52 @@ TEST(LeadingZeroSpinBox, PadsWithZeros) {
     EXPECT_EQ(spin.text(), "08");
     spin.use_leading_zeros(0);
     EXPECT_EQ(spin.text(), "8");
+}
+
+TEST(LeadingZeroSpinBox, ReadsLocalDigitsAndThousandsSeparators) {
+    LeadingZeroSpinBox spin;
+    spin.setRange(1, 65536);
+    spin.setLocale(QLocale("en_US"));
+    type(spin, "40,001");
+    EXPECT_EQ(spin.value(), 40001);
+    EXPECT_EQ(spin.text(), "040001");
+    spin.setLocale(QLocale("fa_IR"));
+    paste(spin, "\u06F2\u06F0\u06F2\u06F6");
+    EXPECT_EQ(spin.value(), 2026);
+}
+
+TEST(DecimalSpinBox, TakesBothDecimalSeparatorsInEveryLanguage) {
+    const struct {
+        const char *text;
+        double value;
+    } cases[] = {
+        {"1.25", 1.25}, {"1,25", 1.25}, {",5", 0.5}, {"1.250", 1.25}, {"1.250,5", 1250.5}, {"1,250.5", 1250.5},
+    };
+    for (const char *language : {"en_US", "de_DE", "fr_FR", "fa_IR", "ar_EG"}) {
+        for (const auto &[text, value] : cases) {
+            SCOPED_TRACE(std::string(text) + " in " + language);
+            DecimalSpinBox typed({0, 2000, 3, 1, " hPa"}, 1000), pasted({0, 2000, 3, 1, " hPa"}, 1000);
+            typed.setLocale(QLocale(language));
+            type(typed, text);
+            EXPECT_EQ(typed.value(), value);
+
+            pasted.setLocale(QLocale(language));
+            paste(pasted, text);
+            EXPECT_EQ(pasted.value(), value);
+        }
+    }
+}
+
+TEST(DecimalSpinBox, RefusesWhatIsNoDecimalNumber) {
+    for (const char *language : {"en_US", "de_DE"}) {
+        DecimalSpinBox spin({0, 2000, 3, 1, {}}, 1000);
+        spin.setLocale(QLocale(language));
+        spin.setValue(7);
+        for (const char *text : {"1.250.000", "1,250,000", "1.2.5", "1,2.5"}) {
+            paste(spin, text);
+            EXPECT_EQ(spin.value(), 7) << text << " in " << language;
+        }
+    }
 }
 
 TEST(DigitValidators, JudgeAndGroupTheDigits) {
