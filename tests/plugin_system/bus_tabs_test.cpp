@@ -115,17 +115,19 @@ struct CANTab : TabBench {
     }
 
     // Saves the history under the path, through the file dialog.
-    void save_history(const QString &path) {
+    void save_history(
+        const QString &path, const std::function<void()> &while_choosing = [] {}) {
         QTimer::singleShot(0, &tabs, [&] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
             proposed_path = dialog->selectedFiles().value(0);
             dialog->setOption(QFileDialog::DontConfirmOverwrite);
             dialog->selectFile(path);
+            while_choosing();
             static_cast<QDialog *>(dialog)->accept();
         });
-        auto *save = tab->findChild<QPushButton *>("button_save_history");
+        const QPointer<QPushButton> save = tab->findChild<QPushButton *>("button_save_history");
         save->click();
-        wait_for([&] { return save->isEnabled(); });
+        wait_for([&] { return !save || save->isEnabled(); });
     }
 
     SimulatedDevice &device;
@@ -295,6 +297,22 @@ TEST(CANTab, SavesTheHistoryOrTellsWhyNot) {
     bench.save_history(nowhere);
     EXPECT_THAT(bench.take_message().toStdString(),
                 testing::StartsWith("Could not open " + nowhere.toStdString() + " for writing:\n\n"));
+}
+
+TEST(CANTab, SavesTheHistoryOfADeviceThatIsUnpluggedMeanwhile) {
+    const QTemporaryDir directory;
+    const QString path = directory.filePath("frames.log");
+    CANTab bench("can");
+    bench.open();
+    bench.device.callback("CALLBACK_FRAME_READ", {0, 0x123, {1, 2}, 2});
+    bench.wait_for_rows(1);
+    const QPointer<PluginBase> tab = bench.tab;
+    bench.save_history(path, [&] {
+        bench.close("abc");
+        EXPECT_TRUE(bench.wait_for([&] { return tab.isNull(); }));
+    });
+    EXPECT_TRUE(bench.wait_for([&] { return QFile::exists(path); }));
+    EXPECT_TRUE(read_file(path).endsWith("\nStandard Data;;01 23;01 02;2\n"));
 }
 
 TEST(CANTab, WritesFramesOfBothLayouts) {

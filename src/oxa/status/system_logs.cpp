@@ -15,10 +15,8 @@
 #include "core/resources.h"
 #include "core/utf8.h"
 #include "oxa/board/file.h"
-#include "plugin_system/main_window_services.h"
 #include "plugin_system/messages.h"
 #include "plugin_system/parts/save_text.h"
-#include "widgets/utilities.h"
 
 namespace oxa {
 
@@ -178,17 +176,9 @@ void OXATabImportExportSystemLogs::save_log() {
     SystemLog *log = current_log();
     if (!log->content)
         return show_information("Save System Log", log->name + " has not been downloaded.");
-    // The page may go while the user chooses, because the board reboots. The text is here all the same.
-    const QPointer<SystemLog> shown = log;
-    const QString text = *log->content;
-    const QPointer<QWidget> window = get_main_window()->widget();
-    const QString path = get_save_file_name(window, "Save System Log", log->file_name);
-    if (path.isEmpty() || !window)
-        return;
-    if (shown)
-        shown->file_name = path;
     save_text(
-        window, path, [text] { return text.toUtf8(); }, "Save System Log Error", Ignore{});
+        log, {"Save System Log", log->file_name}, [text = *log->content] { return text.toUtf8(); },
+        [log](const QString &path) { log->file_name = path; }, Ignore{});
 }
 
 } // namespace oxa

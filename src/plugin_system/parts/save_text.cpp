@@ -1,21 +1,34 @@
 #include "plugin_system/parts/save_text.h"
 
+#include <QPointer>
 #include <QSaveFile>
 
 #include "core/file_writing.h"
 #include "core/job.h"
+#include "plugin_system/main_window_services.h"
 #include "plugin_system/messages.h"
+#include "widgets/utilities.h"
 
-void save_text(QObject *context, const QString &path, std::function<QByteArray()> make_text, const QString &error_title,
-               std::function<void()> on_end) {
+void save_text(QObject *page, const SaveDialog &dialog, std::function<QByteArray()> make_text,
+               const std::function<void(const QString &path)> &on_chosen, std::function<void()> on_end) {
+    const QPointer<QWidget> window = get_main_window()->widget();
+    const auto if_shown = [page = QPointer<QObject>(page)](const auto &f, const auto &...values) {
+        if (page)
+            f(values...);
+    };
+    const QString path = get_save_file_name(window, dialog.title, dialog.proposed_path, dialog.filter);
+    if (path.isEmpty() || !window)
+        return;
+    if_shown(on_chosen, path);
+    const QString error_title = dialog.title + " Error";
     if (QSaveFile file(path); !file.open(QIODevice::WriteOnly)) { // changes nothing yet
         show_error(error_title, QString("Could not open %1 for writing:\n\n%2").arg(path, file.errorString()));
-        return on_end();
+        return if_shown(on_end);
     }
     run_job(
-        context, [path, make_text = std::move(make_text)] { return replace_file(path, make_text(), QIODevice::Text); },
-        [path, error_title, on_end = std::move(on_end)](const std::optional<QString> &error) {
-            on_end();
+        window, [path, make_text = std::move(make_text)] { return replace_file(path, make_text(), QIODevice::Text); },
+        [path, error_title, if_shown, on_end = std::move(on_end)](const std::optional<QString> &error) {
+            if_shown(on_end);
             if (error)
                 show_error(error_title, QString("Could not write to %1:\n\n%2").arg(path, *error));
         });

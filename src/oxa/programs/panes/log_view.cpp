@@ -18,7 +18,6 @@
 #include "oxa/programs/program_texts.h"
 #include "plugin_system/parts/save_text.h"
 #include "widgets/controls.h"
-#include "widgets/utilities.h"
 
 namespace oxa {
 
@@ -147,14 +146,13 @@ void ProgramInfoLogsView::show_failure(const QString &text) {
 }
 
 void ProgramInfoLogsView::save() {
-    const QPointer<ProgramInfoLogsView> self = this;
-    const QString path = get_save_file_name(this, "Save Log", save_path_, "Log(*.log)");
-    if (!self || path.isEmpty())
-        return;
-    save_path_ = path;
-    save_->setEnabled(false);
     save_text(
-        this, path, [log = content_] { return log; }, "Save Log Error", [this] { save_->setEnabled(true); });
+        this, {"Save Log", save_path_, "Log(*.log)"}, [log = content_] { return log; },
+        [this](const QString &path) {
+            save_path_ = path;
+            save_->setEnabled(false);
+        },
+        [this] { save_->setEnabled(true); });
 }
 
 } // namespace oxa

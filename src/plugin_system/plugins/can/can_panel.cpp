@@ -6,12 +6,10 @@
 #include <QTableView>
 
 #include "core/resources.h"
-#include "plugin_system/main_window_services.h"
 #include "plugin_system/parts/save_text.h"
 #include "widgets/digit_validators.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/follow_end.h"
-#include "widgets/utilities.h"
 
 namespace can {
 
@@ -89,13 +87,13 @@ QLayout *CANPanel::make_history_buttons() {
 }
 
 void CANPanel::save_history() {
-    const QPointer<CANPanel> self = this;
-    const QString path = get_save_file_name(get_main_window()->widget(), "Save History", history_path_);
-    if (path.isEmpty() || !self)
-        return;
-    history_path_ = path;
-    save_history_->setEnabled(false);
-    save_text(this, path, history_->text_maker(), "Save History Error", [this] { save_history_->setEnabled(true); });
+    save_text(
+        this, {"Save History", history_path_}, history_->text_maker(),
+        [this](const QString &path) {
+            history_path_ = path;
+            save_history_->setEnabled(false);
+        },
+        [this] { save_history_->setEnabled(true); });
 }
 
 void CANPanel::FrameForm::follow_type(const std::function<void(int)> &adapt) const {
