@@ -60,6 +60,7 @@ void PluginBase::pause_plugin() {
         plugin_state_ = PLUGIN_STATE_PAUSED;
         guard([this] { deactivate(); });
     }
+    is_paused_ = true;
     emit paused();
 }
 
@@ -68,7 +69,8 @@ void PluginBase::resume_plugin() {
         plugin_state_ = PLUGIN_STATE_RUNNING;
         guard([this] { activate(); });
     }
-    emit resumed();
+    if (std::exchange(is_paused_, false)) // each enumeration comes here
+        emit resumed();
 }
 
 void PluginBase::destroy_plugin() {

@@ -169,7 +169,7 @@ private:
     IPConnection &ipcon_;
     const std::shared_ptr<DeviceInfo> device_info_;
     State plugin_state_ = PLUGIN_STATE_STOPPED;
-    bool is_started_ = false;
+    bool is_started_ = false, is_paused_ = false; // a tab that was left is paused, too
     int error_count_ = 0;
     std::vector<InfoBarEntry> configs_, actions_;
 };

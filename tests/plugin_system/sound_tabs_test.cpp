@@ -101,6 +101,8 @@ TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheConnectionIsBack) {
         tab->stop_plugin();
         tab->start_plugin();
         EXPECT_FALSE(locked_buttons(tab).isEmpty()) << "the sound goes on while another tab is shown";
+        tab->resume_plugin();
+        EXPECT_FALSE(locked_buttons(tab).isEmpty()) << "another program has enumerated";
         device.cancel("beep");
         tab->pause_plugin();
         EXPECT_FALSE(locked_buttons(tab).isEmpty());
@@ -143,6 +145,19 @@ TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsTonesThatCouldNotBeSent) {
     for (const Request &request : speaker.requests("beep"))
         played.push_back(request.values);
     EXPECT_EQ(played, expected);
+}
+
+TEST(PiezoSpeaker, EndsTheScaleWithTheConnection) {
+    TabBench bench;
+    SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
+    PluginBase *tab = bench.open("abc");
+    make_change(tab, {"button_play_scale", nullptr});
+    ASSERT_TRUE(bench.wait_for([&] { return speaker.requests("beep").size() > 1; }));
+    tab->pause_plugin();
+    bench.finish_calls();
+    const size_t played = speaker.requests("beep").size();
+    QTest::qWait(100); // four tones
+    EXPECT_EQ(speaker.requests("beep").size(), played);
 }
 
 TEST(PiezoSpeaker, TellsWhetherTheCalibrationWasStored) {

@@ -17,6 +17,7 @@ public:
     Scale(SoundPanel &panel, const Dev &device) : QObject(&panel), panel_(panel), device_(device) {
         timer_.setInterval(25);
         connect(&timer_, &QTimer::timeout, this, &Scale::play_tone);
+        connect(&panel.tab, &PluginBase::paused, &timer_, &QTimer::stop);
     }
 
     void start() {
