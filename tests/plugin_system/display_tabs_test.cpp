@@ -194,6 +194,23 @@ TEST(Displays, WriteOnlyTheLastCharacterMapOfADraggedSlider) {
     EXPECT_EQ(written, character_map(100, 8, 8));
 }
 
+TEST(Displays, WriteTheRestOfACharacterMapAfterALostAnswer) {
+    // One counts the failure, the other reports it.
+    for (const auto &[kind, errors] : {std::pair("oled_128x64_v2", 1), {"lcd_128x64", 0}}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &display = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        bench.finish_calls();
+        bench.take_written(display);
+        display.misbehave({.error_code = 3, .requests = 1}, "write_line");
+        make_change(tab, {"spin_draw_character_map", 60});
+        bench.finish_calls();
+        EXPECT_EQ(bench.take_written(display), character_map(60, 8, 8));
+        EXPECT_EQ(tab->error_count(), errors);
+    }
+}
+
 TEST(Displays, AreNotDrawnOnBeforeTheyHaveToldTheirPicture) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("lcd_128x64", "abc");

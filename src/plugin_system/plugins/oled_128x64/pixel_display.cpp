@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "bindings/error.h"
 #include "core/latin1.h"
 #include "widgets/latin1_edit.h"
 #include "widgets/number_choice.h"
@@ -35,15 +36,23 @@ void add_text_line(ControlRows &rows, const PixelDisplay &display) {
 }
 
 // Shows as many characters as the display has lines, each with its code. A slider that is dragged asks for maps much
-// faster than they are written, so a map ends where a newer one is wanted.
+// faster than they are written, so a map ends where a newer one is wanted. A line that fails doesn't keep the others
+// from being written.
 void write_character_map(PluginBase &tab, const PixelDisplay &display, int first,
                          const std::shared_ptr<std::atomic<int>> &newest) {
     tab.queue(
         [=, write = display.write_line, lines = display.lines, position = display.map_position, map = ++*newest] {
+            std::exception_ptr failure;
             for (int line = 0; line < lines && map == *newest; ++line) {
                 const int code = std::min(first, 256 - lines) + line;
-                write(line, position, latin1(QString("%1: ").arg(code, 3) + QChar(code)));
+                try {
+                    write(line, position, latin1(QString("%1: ").arg(code, 3) + QChar(code)));
+                } catch (const Error &) {
+                    failure = std::current_exception();
+                }
             }
+            if (failure)
+                std::rethrow_exception(failure);
         },
         Ignore{}, display.map_failure);
 }
