@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
 FieldCheck::FieldCheck(QLabel *label, std::function<bool()> is_complete)
@@ -22,7 +23,7 @@ void FieldCheck::watch(QComboBox *combo) {
 
 void FieldCheck::update() {
     const bool complete = is_complete_();
-    set_style(label_, complete ? "" : "QLabel { color : red }");
+    set_style(label_, complete ? "" : "QLabel { color : " + readable_name("red") + " }");
     if (complete != std::exchange(complete_, complete))
         emit flipped();
 }

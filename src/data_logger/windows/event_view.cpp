@@ -13,6 +13,7 @@
 #include "data_logger/event_logger.h"
 #include "data_logger/windows/gui_queue.h"
 #include "widgets/controls.h"
+#include "widgets/readable_color.h"
 
 namespace {
 
@@ -30,9 +31,9 @@ public:
         if (level < EventLogger::WARNING)
             queue_.add({line, false});
         else
-            queue_.add(
-                {QString("<font color=\"%1\">%2</font>").arg(level == EventLogger::WARNING ? "orange" : "red", line),
-                 true});
+            queue_.add({QString("<font color=\"%1\">%2</font>")
+                            .arg(readable_name(level == EventLogger::WARNING ? "orange" : "red"), line),
+                        true});
     }
 
 private:

@@ -5,6 +5,7 @@
 #include "oxa/programs/program_texts.h"
 #include "plugin_system/messages.h"
 #include "widgets/field_check.h"
+#include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
 namespace oxa {
@@ -76,7 +77,7 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
                 "version. If your Octave program does not use callbacks then you can ignore this warning.",
                 "label_octave")
             .front();
-    octave_warning_->setStyleSheet("QLabel { color : red }");
+    octave_warning_->setStyleSheet("QLabel { color : " + readable_name("red") + " }");
     form_.add("Description:", "label_description", description_, "text_description");
 
     registerField("name", name_);
@@ -116,7 +117,7 @@ void ProgramPageGeneral::update_ui_state() {
         for (QWidget *widget : widgets)
             widget->setEnabled(!edited());
     }
-    set_style(language_label_, language_->currentIndex() == 0 ? "QLabel { color : red }" : "");
+    set_style(language_label_, language_->currentIndex() == 0 ? "QLabel { color : " + readable_name("red") + " }" : "");
     const auto image = program_wizard().context.board.image_version.number;
     const Language *language = find_language(language_->currentIndex());
     octave_warning_->setVisible(image >= std::pair(1, 4) && image <= std::pair(1, 6) && language &&
@@ -138,7 +139,7 @@ void ProgramPageGeneral::check_identifier() {
     if (!wizard())
         return;
     const bool unique = !program_wizard().context.identifiers.contains(identifier_->text());
-    set_style(identifier_, unique ? "" : "QLineEdit { color : red }");
+    set_style(identifier_, unique ? "" : "QLineEdit { color : " + readable_name("red") + " }");
     if (unique != std::exchange(identifier_is_unique_, unique))
         emit completeChanged();
 }

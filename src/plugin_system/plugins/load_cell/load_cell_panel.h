@@ -2,6 +2,7 @@
 
 #include "plugin_system/parts/calibration_dialog.h"
 #include "plugin_system/parts/measuring_panel.h"
+#include "widgets/readable_color.h"
 
 inline QString format_weight(PlotValue grams) {
     return std::abs(grams) < 1000 ? grams.text() + " g" : fixed(grams / 1000, 3) + " kg";
@@ -29,7 +30,7 @@ template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, cons
 
     const auto set_current_step = [=](const QLabel *current) {
         for (QLabel *step : {step_1, step_2})
-            step->setStyleSheet(step == current ? "QLabel { color : red }" : "");
+            step->setStyleSheet(step == current ? "QLabel { color : " + readable_name("red") + " }" : "");
     };
     set_current_step(step_1);
     forbid(known_weight, zero, true);

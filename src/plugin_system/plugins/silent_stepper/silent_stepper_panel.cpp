@@ -2,6 +2,8 @@
 
 #include <QGridLayout>
 
+#include "widgets/readable_color.h"
+
 DriverStatusPage::DriverStatusPage() {
     const auto add = [this](const QString &title) { return add_row(this, title, new FixedSizeLabel("TBD")); };
     open_load_ = add("Open Load");
@@ -19,7 +21,8 @@ void DriverStatusPage::show_phases(QLabel *label, int phases) {
 }
 
 void DriverStatusPage::show_over_temperature(int level) {
-    const QStringList texts{"No", "<font color=yellow>Warning</font>", "<font color=red>Limit</font>"};
+    const QStringList texts{"No", "<font color=yellow>Warning</font>",
+                            "<font color=" + readable_name("red") + ">Limit</font>"};
     over_temperature_->setText(texts.value(level, over_temperature_->text()));
 }
 

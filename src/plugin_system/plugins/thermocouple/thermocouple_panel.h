@@ -1,6 +1,7 @@
 #pragma once
 
 #include "plugin_system/parts/measuring_panel.h"
+#include "widgets/readable_color.h"
 
 template <class Dev> void build_thermocouple(MeasuringPanel &panel, const Dev &device) {
     auto *errors = named(new QLabel("Current Errors: None"), "Current Errors");
@@ -23,7 +24,7 @@ template <class Dev> void build_thermocouple(MeasuringPanel &panel, const Dev &d
             found += "Over/Under Voltage";
         if (open_circuit)
             found += "Open Circuit\n(defective thermocouple or nothing connected)";
-        errors->setStyleSheet(found.isEmpty() ? "" : "QLabel { color : red }");
+        errors->setStyleSheet(found.isEmpty() ? "" : "QLabel { color : " + readable_name("red") + " }");
         errors->setText("Current Errors: " + (found.isEmpty() ? "None" : found.join(" and ")));
     };
     panel.read_at_start([device] { return device.get_error_state(); },

@@ -1,6 +1,7 @@
 #include "bindings/quorblet_uv_light_v2.h"
 #include "plugin_system/parts/measuring_panel.h"
 #include "widgets/index_label.h"
+#include "widgets/readable_color.h"
 
 namespace uv_light_v2 {
 
@@ -16,7 +17,7 @@ static void build(MeasuringPanel &panel, const QuorbletUVLightV2 &device) {
                       {.write_back = WriteBack::changed, .on_failure = OnFailure::ignore})
         ->add("Integration Time:", choice({"50 ms", "100 ms", "200 ms", "400 ms", "800 ms"}));
     auto *saturated = new QLabel("Sensor is saturated, choose a shorter integration time!");
-    saturated->setStyleSheet("QLabel { color : red }");
+    saturated->setStyleSheet("QLabel { color : " + readable_name("red") + " }");
     saturated->hide();
     panel.add_control({{}, saturated});
 
