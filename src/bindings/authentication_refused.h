@@ -6,5 +6,5 @@
 // whoever has a wrong secret. One that ends or restarts does so, too, but not several times in a row.
 class AuthenticationRefused : public Error {
 public:
-    explicit AuthenticationRefused(const Error &error) : Error(error) {}
+    AuthenticationRefused() : Error(TIMEOUT, "Daemon closed the connection instead of answering") {}
 };

@@ -137,7 +137,7 @@ void IPConnection::authenticate(const std::string &secret) {
         daemon.authenticate(client_nonce, digest);
     } catch (const Error &error) {
         if (error.value == Error::NOT_CONNECTED)
-            throw AuthenticationRefused(error);
+            throw AuthenticationRefused();
         throw;
     }
 }

@@ -46,7 +46,7 @@ public:
     int get_connection_state() const;
 
     // Proves that we know the daemon's secret, which is needed again after every reconnect. A daemon that doesn't agree
-    // closes the connection: see AuthenticationRefused. A time-out says nothing about the secret.
+    // closes the connection: see AuthenticationRefused. No other error says anything about the secret.
     void authenticate(const std::string &secret);
 
     void set_auto_reconnect(bool auto_reconnect);
