@@ -18,7 +18,7 @@ static constexpr int ANNOUNCEMENT_LIMIT = 10000;
 Connection::Connection() {
     retry_.setSingleShot(true);
     retry_.setInterval(1s);
-    connect(&retry_, &QTimer::timeout, this, &Connection::authenticate);
+    connect(&retry_, &QTimer::timeout, this, &Connection::do_authenticate);
 
     const QPointer<QObject> context(this);
     ipcon_.register_callback(IPConnection::CALLBACK_CONNECTED, [this, context](int reason) {
@@ -76,7 +76,7 @@ void Connection::cb_connected(int connect_reason) {
     }
     if (!is_auto_reconnect)
         set_state(State::connected); // there is no tab yet that would have to wait, and the user may change his mind
-    authenticate();
+    do_authenticate();
 }
 
 void Connection::find_devices() {
@@ -88,7 +88,7 @@ void Connection::find_devices() {
     }
 }
 
-void Connection::authenticate() {
+void Connection::do_authenticate() {
     const auto ask = [this, secret = host_.secret.toStdString()] {
         try {
             ipcon_.authenticate(secret);

@@ -42,7 +42,7 @@ private:
     void cb_connected(int connect_reason);
     void cb_disconnected();
     void find_devices();
-    void authenticate();
+    void do_authenticate();
     enum class Answer { accepted, refused, late, lost };
     void take_answer(Answer answer);
     bool is_open() const;
