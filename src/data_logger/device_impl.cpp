@@ -34,7 +34,8 @@ std::vector<std::unique_ptr<LoggerTimer>> DeviceImpl::create_timers() {
 void DeviceImpl::sample(const ValueSpec &value) const {
     std::string time = engine_.format_current_time();
     try {
-        keeper_.ensure(); // or it would be measured with other settings
+        if (keeper_.ensure()) // or it would be measured with other settings
+            time = engine_.format_current_time();
         send_reading(value, time, value.read(device_));
     } catch (const std::exception &exception) {
         send_error(time, value.name, value.name, exception.what());

@@ -31,14 +31,14 @@ void OptionKeeper::start() {
     timer_.hurry();
 }
 
-void OptionKeeper::ensure() {
+bool OptionKeeper::ensure() {
     if (settled_ == doubts_)
-        return;
+        return false;
     const int failures = failures_;
     std::lock_guard lock(mutex_);
     const int doubts = doubts_; // there may be more of them before we are done
     if (settled_ == doubts)
-        return;
+        return true;
     if (failures_ != failures) // we have waited for somebody who has asked in vain
         throw Error(last_error_.first, last_error_.second);
     try {
@@ -58,6 +58,7 @@ void OptionKeeper::ensure() {
         warn(exception.what());
     }
     settled_ = doubts;
+    return true;
 }
 
 void OptionKeeper::apply() {

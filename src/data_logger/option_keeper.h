@@ -30,8 +30,9 @@ public:
     void doubt() { ++doubts_; } // the device may have restarted
     void check() { timer_.hurry(); }
 
-    // Returns when the device has its options, as far as it takes them. Throws Error if it doesn't answer.
-    void ensure();
+    // Comes back when the device has its options, as far as it takes them. Returns whether that took time. Throws Error
+    // if the device doesn't answer.
+    bool ensure();
 
 private:
     void apply();
