@@ -1,5 +1,6 @@
 #include "main_window/window_fixture.h"
 
+#include <QAccessible>
 #include <QSignalSpy>
 
 #include "bindings/quorb_master.h"
@@ -140,11 +141,13 @@ TEST_F(WindowTest, SaysThatNoDeviceAnswers) {
     auto *reason = find<QLabel>("label_no_device");
     EXPECT_FALSE(reason->isVisible()) << "they may be on their way";
     EXPECT_SOON(reason->isVisible());
-    const auto *tree = find<QTreeView>("tree_devices"); // which screen readers ask
-    EXPECT_TRUE(tree->accessibleDescription().startsWith("No device has answered."));
+    const auto read_aloud = [tree = find<QTreeView>("tree_devices")] {
+        return QAccessible::queryAccessibleInterface(tree)->text(QAccessible::Description);
+    };
+    EXPECT_TRUE(read_aloud().startsWith("No device has answered."));
     simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b'});
     EXPECT_SOON(!reason->isVisible());
-    EXPECT_EQ(tree->accessibleDescription(), "");
+    EXPECT_EQ(read_aloud(), "");
 }
 
 TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
