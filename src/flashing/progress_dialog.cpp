@@ -1,15 +1,11 @@
 #include "flashing/progress_dialog.h"
 
-#include <algorithm>
-
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
 
 #include "widgets/controls.h"
-
-static const QString LONG_TITLE = "Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10";
 
 ProgressDialog::ProgressDialog(QWidget *window)
     : QDialog(window),
@@ -30,21 +26,17 @@ ProgressDialog::ProgressDialog(QWidget *window)
 
     // At once as large as the usual texts need it: a window that grows while it opens may lose its place.
     label_->setText(" ");
-    setMinimumWidth(width_of(LONG_TITLE));
+    label_->setMinimumWidth(
+        fontMetrics().horizontalAdvance("Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10"));
+    setMinimumWidth(label_->minimumWidth() + 100);
     show();
 }
 
 void ProgressDialog::reset(const QString &title, int length) {
-    // A user's own file may have any name.
-    const int longest = 2 * fontMetrics().horizontalAdvance(LONG_TITLE);
-    label_->setText(fontMetrics().elidedText(title, Qt::ElideMiddle, longest));
-    setMinimumWidth(std::max(minimumWidth(), width_of(label_->text()))); // never less, or it would jump with each step
+    // A user's own file may have a name of any length.
+    label_->setText(fontMetrics().elidedText(title, Qt::ElideMiddle, label_->minimumWidth()));
     bar_->setRange(0, length);
     bar_->setValue(0);
-}
-
-int ProgressDialog::width_of(const QString &title) const {
-    return fontMetrics().horizontalAdvance(title) + 100;
 }
 
 void ProgressDialog::update(int value) {

@@ -25,8 +25,6 @@ protected:
     void reject() override;
 
 private:
-    int width_of(const QString &title) const;
-
     QLabel *const label_;
     QProgressBar *const bar_;
     QPushButton *const button_;

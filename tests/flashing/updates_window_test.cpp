@@ -296,3 +296,9 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     click("button_extension_flash");
     EXPECT_EQ(take_message(), "Firmware file does not have correct format");
 }
+
+TEST(ProgressDialog, StaysAsWideAsItIsWhateverAFileIsCalled) {
+    ProgressDialog dialog(nullptr);
+    dialog.reset("Writing plugin: " + QString(230, 'x'), 1);
+    EXPECT_LE(dialog.minimumSizeHint().width(), dialog.minimumWidth());
+}
