@@ -119,6 +119,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
       stack_(with_name(new QStackedWidget, "stacked_container")),
       button_discard_(with_name(new QPushButton("Discard Changes"), "button_discard")),
       button_apply_(with_name(new QPushButton("Apply Changes"), "button_apply")) {
+    label_progress_->setTextFormat(Qt::PlainText); // it names files of others
     progress_->setRange(0, 0);
     progress_->setTextVisible(false);
     edit_errors_->setReadOnly(true);
