@@ -121,9 +121,10 @@ TEST_F(MobileInternet, OldImagesDial) {
     board.write_file(DIALER, dialer, 0755);
     fill_in({{"password", "it's"}});
     EXPECT_EQ(connect_board(), "Error occurred while connecting.:\n\nScript error 1: Invalid parameters");
-    fill_in({{"password", "secret"}});
+    fill_in({{"username", "John Doe "}, {"password", "a=secret DIAL=1"}});
     EXPECT_EQ(connect_board(), "Configuration saved and applied successfully.");
-    EXPECT_EQ(texts(), (QStringList{"Simulated LTE Stick", "*99#", "internet", "none", "secret", "0815"}));
+    EXPECT_EQ(texts(),
+              (QStringList{"Simulated LTE Stick", "*99#", "internet", "John Doe ", "a=secret DIAL=1", "0815"}));
     EXPECT_TRUE(is_private("/usr/umtskeeper/umtskeeper.conf"));
     EXPECT_TRUE(wait_for_status("status", "Connecting..."));
     board.write_file("/tmp/sakis3g.3gnet", "");

@@ -339,10 +339,10 @@ def refresh_dialer():
     for line in read_dialer_config():
         if "conf['sakisOperators']" not in line:
             continue
-        for piece in line.partition('=')[2].strip().split(' '):
-            key, _, value = piece.partition('=')
-            if unquote(key).upper() in names and '=' not in value:
-                answer[names[unquote(key).upper()]] = unquote(value)
+        settings = re.findall(r'''(\w+)=(?:(['"])(.*?)\2|([^ '"]*))''', line.partition('=')[2])
+        for key, _, quoted, bare in settings:
+            if key.upper() in names:
+                answer[names[key.upper()]] = quoted or bare
     return answer
 
 
