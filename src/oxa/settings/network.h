@@ -40,17 +40,28 @@ private:
     QGroupBox *make_functions_group();
 
     static std::vector<Interface> parse_interfaces(const nlohmann::json &record); // throws json::exception
+    // Reads everything that the page shows.
     void slot_network_conf_refresh_clicked();
     void update_network_gui(const Refreshed &refreshed);
+
+    // Fills the form with what is stored for the chosen interface.
     void slot_cbox_net_intf_current_idx_changed();
+    // The same for the selected wireless network, if a wireless interface is chosen. Also has the form show as much as
+    // there are networks for.
     void slot_tree_net_wireless_ap_selection_changed();
     void update_connect_button_state();
 
+    // Looks for wireless networks, however long that takes.
     void slot_pbutton_net_wireless_scan_clicked();
+
+    // Connects the chosen interface as the form says.
     void slot_network_connect_clicked();
-    void slot_wireless_connect_hidden_clicked();
     bool check_get_ap_item(); // whether there is all that connecting to the selected network needs
+    // Asks for a network that doesn't tell its name, and connects to it.
+    void slot_wireless_connect_hidden_clicked();
     void save_and_apply(const std::function<NetworkBackend::Job()> &make_job, bool is_silent);
+
+    // Asks for the board's new name.
     void slot_change_hostname_clicked();
     void change_hostname(const QString &name);
 
