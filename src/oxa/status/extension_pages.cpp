@@ -31,15 +31,12 @@ const QString MESSAGE_TITLE = "Configuration";
 void restart_and_wait(const Session &session, const ScriptRunner &scripts, int position) {
     using State = std::pair<qint64, qint64>;
     const auto look = [&] {
-        return session.insist([&] {
-            try {
-                const QString path = QString("/tmp/extension_position_%1.conf").arg(position);
-                const FileInfo file = File::open(session, path).info();
-                return State(file.modification_time, file.length);
-            } catch (const BoardError &) { // there is none
-                return State();
-            }
-        });
+        try {
+            const FileInfo file = File::open(session, QString("/tmp/extension_position_%1.conf").arg(position)).info();
+            return State(file.modification_time, file.length);
+        } catch (const BoardError &) { // there is none
+            return State();
+        }
     };
     const State before = look();
     restart_daemon(scripts);
