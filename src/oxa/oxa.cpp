@@ -70,6 +70,18 @@ void show_versions_error(const QString &text) {
         window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
 }
 
+// With titles that scroll beside the pages. QTabWidget asks for a height at which they needn't, as soon as a page has a
+// text that wraps.
+class Pages final : public QTabWidget {
+    int heightForWidth(int width) const override {
+        const QWidget *page = currentWidget();
+        if (!page)
+            return minimumSizeHint().height();
+        const QSize frame = size() - page->parentWidget()->size();
+        return std::max(minimumSizeHint().height(), page->heightForWidth(width - frame.width()) + frame.height());
+    }
+};
+
 } // namespace
 
 // A small Linux computer in the stack. Its pages share one session with it, which ends with the tab.
@@ -116,7 +128,7 @@ private:
 OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     : DeviceTab(ipcon, std::move(info)),
       discovering_(named(new QLabel("Discovering Image Version..."), "Discovering")),
-      pages_(new QTabWidget),
+      pages_(new Pages),
       focus_(new FocusRouter(pages_)) {
     discovering_->setTextFormat(Qt::PlainText);
     discovering_->setAlignment(Qt::AlignCenter);

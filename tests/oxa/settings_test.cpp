@@ -73,6 +73,22 @@ TEST_F(Settings, ADaemonsFileThatWasReadOnceIsNotWrittenAfterAFailure) {
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
 }
 
+// The tab goes with it.
+TEST_F(Settings, NothingIsToldOfASessionThatTheBoardHasForgotten) {
+    const QPointer page = open_settings("tab_quorbd");
+    const QPointer refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
+    ASSERT_TRUE(bench.wait_for([&] { return refresh->isEnabled(); }));
+    board.reboot();
+    refresh->click();
+    EXPECT_TRUE(bench.wait_for([&] { return !refresh || refresh->isEnabled(); }));
+    EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>());
+}
+
+TEST_F(Settings, APageWithAWrappedTextAsksForNoMoreHeightThanOthers) {
+    open_settings("tab_openhab");
+    EXPECT_LT(pages->heightForWidth(900), pages->tabBar()->sizeHint().height()) << "its titles can scroll";
+}
+
 TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     QWidget *page = open_settings("tab_services");

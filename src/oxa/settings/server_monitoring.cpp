@@ -72,6 +72,7 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
     QSizePolicy policy = label_unsaved_->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // or the form would move
     label_unsaved_->setSizePolicy(policy);
+    label_unsaved_->setWordWrap(false); // or the page would ask for the height at which nothing has to scroll
     label_unsaved_->setStyleSheet("color: " + readable_name("red"));
 
     auto *web = new QFormLayout;
