@@ -86,8 +86,8 @@ def write_file(path, text, mode=0o644, owner=None):
     os.rename(new_path, path)
 
 
-# Where the file is that a path leads to by links. Others may write where they lie, so a link counts only if it is root's,
-# or if the file belongs to whoever has made it.
+# Where the file is that a path leads to by links. Others may write where they lie, so a link counts only if it is
+# root's, or if the file belongs to whoever has made it.
 def follow(path):
     for _ in range(40):
         if not os.path.islink(path):
@@ -101,7 +101,7 @@ def follow(path):
 
 # What lies beside a file, as its path with ".new", comes into its place. Who owns it stays as it was, and who can read
 # it, as far as the mask allows; the mode is for a file that is new.
-def take_over(path, mode, mask=0o777):
+def take_over(path, mode, mask=0o7777):
     with os.fdopen(os.open(path + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:
         text = new_file.read()
     target, owner = follow(path), None

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Replaces a file by the one that was written beside it: its path, and as decimal numbers the permissions if it is new, and
-# those that it may keep if it isn't.
+# Replaces a file by the one that was written beside it: its path, and as decimal numbers the permissions if it is new,
+# and those that it may keep if it isn't.
 
 import sys
 
