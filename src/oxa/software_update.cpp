@@ -9,12 +9,13 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
+#include "core/attempt.h"
 #include "core/device_info.h"
 #include "core/download.h"
 #include "core/job.h"
 #include "core/resources.h"
 #include "flashing/version_lists.h"
-#include "oxa/board/file_changes.h"
+#include "oxa/board/temporary_directory.h"
 #include "widgets/readable_color.h"
 
 namespace oxa {
@@ -175,22 +176,31 @@ void store_in(const QString &directory, const Session &session, const std::vecto
         fail_with(errors);
 }
 
-// Returns the directory on the board. Throws as download().
-QString store_packages(const Session &session, const ScriptRunner &scripts, const std::vector<Software> &updates,
-                       const std::vector<QByteArray> &packages, const ShowProgress &show_progress) {
-    QString directory;
-    try {
-        directory = scripts.run("update_qn_software_mkdtemp").trimmed();
-    } catch (const std::exception &error) {
-        fail_with(describe("Error while updating", error));
+// One after another. show_progress may throw, to let nothing follow. Returns what went wrong.
+QString install_from(const QString &directory, const ScriptRunner &scripts, const std::vector<Software> &updates,
+                     const ShowProgress &show_progress) {
+    QString errors;
+    const auto run = [&](const QString &script, const QStringList &arguments, const QString &error_header) {
+        try {
+            scripts.run(script, arguments, {.join_errors = true});
+            return true;
+        } catch (const std::exception &error) {
+            errors += error_header + error.what() + "\n\n";
+            return false;
+        }
+    };
+    const int total = int(updates.size());
+    show_progress(75, "");
+    for (int i = 0; i < total; ++i) {
+        const Software &update = updates[size_t(i)];
+        const bool is_installed =
+            run("update_qn_software_install", {update.name, directory, directory + '/' + get_file_name(update)},
+                "Error while installing " + update.display_name + ":\n");
+        show_progress(75 + (i + 1) * 25 / total, is_installed ? "Installed " + update.display_name : "");
+        if (is_installed && update.name != VIEWER)
+            run("update_qn_software_copy_bindings", {directory + "/bindings", update.name}, "");
     }
-    try {
-        store_in(directory, session, updates, packages, show_progress);
-    } catch (...) { // what has failed, or was stopped
-        clean_up([&] { remove_files(scripts, {}, {directory}); });
-        throw;
-    }
-    return directory;
+    return errors;
 }
 
 } // namespace
@@ -258,7 +268,8 @@ void OXAUpdateQuenloSoftwareDialog::fail(const QString &errors) {
 
 void OXAUpdateQuenloSoftwareDialog::show_progress(int percent, const QString &text) {
     bar_->setValue(percent);
-    progress_text_->setText(text);
+    if (!text.isEmpty())
+        progress_text_->setText(text);
 }
 
 void OXAUpdateQuenloSoftwareDialog::check() {
@@ -305,56 +316,38 @@ void OXAUpdateQuenloSoftwareDialog::update() {
         in_gui_thread(this, [this](int percent, const QString &text) { show_progress(percent, text); });
     transfer_ = run_job(
         this, [updates = updates_, progress] { return download(updates, progress); },
-        [this](const std::vector<QByteArray> &packages) { store(packages); },
+        [this](const std::vector<QByteArray> &packages) { install(packages); },
         [this](const Failure &failure) { fail(failure.text()); });
 }
 
-void OXAUpdateQuenloSoftwareDialog::store(const std::vector<QByteArray> &packages) {
+void OXAUpdateQuenloSoftwareDialog::install(const std::vector<QByteArray> &packages) {
     bar_->setValue(50);
     const auto progress =
         in_gui_thread(this, [this](int percent, const QString &text) { show_progress(percent, text); });
+    const auto go_on = [this, while_open = QPointer<QObject>(this)](int percent, const QString &text) {
+        ask_user<bool>(while_open, [=, this](const std::shared_ptr<std::promise<bool>> &seen) {
+            transfer_ = {}; // an installation isn't stopped halfway
+            show_progress(percent, text);
+            seen->set_value(true);
+        });
+    };
     transfer_ = run_job(
         this,
-        [session = board_.session, scripts = board_.scripts, updates = updates_, packages, progress] {
-            return store_packages(session, scripts, updates, packages, progress);
+        [session = board_.session, scripts = board_.scripts, updates = updates_, packages, progress, go_on] {
+            const QString error = "Error while updating:\n";
+            const TemporaryDirectory temporary =
+                attempt(error, [&] { return TemporaryDirectory(session, scripts, ROOT); });
+            const QString directory = attempt(error, [&] {
+                return scripts.run("update_qn_software_mkdtemp", {}, {.environment = temporary.environment()})
+                    .trimmed();
+            });
+            store_in(directory, session, updates, packages, progress);
+            return install_from(directory, scripts, updates, go_on);
         },
-        [this](const QString &directory) {
-            directory_ = directory;
-            installed_ = 0;
-            errors_.clear();
-            install_next();
+        [this](const QString &errors) {
+            errors.isEmpty() ? enter(STATE_UPDATE_DONE, "Update successful!") : fail(errors);
         },
         [this](const Failure &failure) { fail(failure.text()); });
-}
-
-void OXAUpdateQuenloSoftwareDialog::install_next() {
-    if (installed_ == updates_.size()) {
-        run_job(
-            this, [scripts = board_.scripts, directory = directory_] { remove_files(scripts, {}, {directory}); },
-            Ignore{}, Ignore{});
-        return errors_.isEmpty() ? enter(STATE_UPDATE_DONE, "Update successful!") : fail(errors_);
-    }
-    bar_->setValue(int(75 + installed_ * 25 / updates_.size()));
-    const Software &update = updates_[installed_++];
-    run_step("update_qn_software_install", {update.name, directory_, directory_ + '/' + get_file_name(update)},
-             "Error while installing " + update.display_name + ":\n", [this, update] {
-                 progress_text_->setText("Installed " + update.display_name);
-                 if (update.name == VIEWER)
-                     return install_next();
-                 run_step("update_qn_software_copy_bindings", {directory_ + "/bindings", update.name}, "",
-                          [this] { install_next(); });
-             });
-}
-
-void OXAUpdateQuenloSoftwareDialog::run_step(const QString &script, const QStringList &arguments,
-                                             const QString &error_header, std::function<void()> on_success) {
-    run_job(
-        this, [scripts = board_.scripts, script, arguments] { scripts.run(script, arguments, {.join_errors = true}); },
-        std::move(on_success),
-        [this, error_header](const Failure &failure) {
-            errors_ += error_header + failure.text() + "\n\n";
-            install_next();
-        });
 }
 
 } // namespace oxa

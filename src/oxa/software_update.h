@@ -50,10 +50,7 @@ private:
     void check();
     void show_updates(const std::vector<Software> &software);
     void update();
-    void store(const std::vector<QByteArray> &packages);
-    void install_next();
-    void run_step(const QString &script, const QStringList &arguments, const QString &error_header,
-                  std::function<void()> on_success);
+    void install(const std::vector<QByteArray> &packages);
 
     const BoardContext &board_;
     QTextEdit *const text_;
@@ -64,10 +61,7 @@ private:
     State state_ = STATE_INIT;
 
     std::vector<Software> updates_; // what has one
-    QString directory_;             // on the board, with their packages
-    size_t installed_ = 0;          // that many of them are done
-    QString errors_;
-    std::stop_source transfer_; // which may end anywhere, other than an installation
+    std::stop_source transfer_;     // which may end anywhere, other than an installation
 };
 
 } // namespace oxa

@@ -148,6 +148,10 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
     wait_for_scripts();
     EXPECT_EQ(count("software_install.sh"), 1);
     EXPECT_EQ(count("copy_bindings"), 0);
+    EXPECT_TRUE(bench.wait_for([this] {
+        return std::ranges::none_of(std::filesystem::directory_iterator(board.folder() / "tmp"),
+                                    [](const auto &entry) { return entry.is_directory(); });
+    })) << "the packages are still there";
 }
 
 // These run as root, so a package that is none must leave the board as it is.
