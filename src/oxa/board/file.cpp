@@ -30,11 +30,11 @@ static void tell(const Progress &progress, qint64 before, qint64 now) {
 // Until the board has told what became of a burst. One that answers something else by now has nothing more to tell: it
 // was lost on the way.
 static void wait_for_board(const Session &session, const QString &message, const std::function<bool()> &is_done) {
-    while (!session.wait(BURST_TIME_LIMIT, is_done)) {
-        session.insist([&] { return session.keep_alive(); });
-        if (!session.wait(0s, is_done))
-            throw Error(Error::TIMEOUT, message.toStdString() + " in time");
-    }
+    if (session.wait(BURST_TIME_LIMIT, is_done))
+        return;
+    session.insist([&] { return session.keep_alive(); });
+    if (!session.wait(0s, is_done))
+        throw Error(Error::TIMEOUT, message.toStdString() + " in time");
 }
 
 static Object open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
@@ -103,11 +103,10 @@ QByteArray File::read(qint64 length, const Progress &progress) const {
 
 void File::write(const QByteArray &data, const Progress &progress) const {
     const QString message = QString("Could not write to file object %1").arg(id());
-    Report confirmation;
-    bool confirmed = false;
+    std::optional<Report> reported; // only notes and conditions share its lock
     const auto listener = session().listen(Topic::written, id(), [&](const Report &report) {
-        confirmation = report;
-        return confirmed = true;
+        reported = report;
+        return true;
     });
     const auto chunk_at = [&](qint64 offset) {
         std::array<std::uint8_t, WRITE_CHUNK> chunk{};
@@ -122,7 +121,13 @@ void File::write(const QByteArray &data, const Progress &progress) const {
         for (; end - done > WRITE_CHUNK; done += WRITE_CHUNK)
             session().send(&QuorbOXA::write_file_unchecked, id(), chunk_at(done), WRITE_CHUNK);
         session().send(&QuorbOXA::write_file_async, id(), chunk_at(done), end - done);
-        wait_for_board(session(), message, [&] { return std::exchange(confirmed, false); });
+        Report confirmation;
+        wait_for_board(session(), message, [&] {
+            if (!reported)
+                return false;
+            confirmation = *std::exchange(reported, std::nullopt);
+            return true;
+        });
         if (confirmation.code != QuorbOXA::ERROR_CODE_SUCCESS)
             throw BoardError(message, confirmation.code);
         if (confirmation.length == 0 && end > done)
