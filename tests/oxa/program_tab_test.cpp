@@ -217,7 +217,15 @@ TEST_F(ProgramTab, DeletesAProgramOnlyWhenToldTwice) {
     EXPECT_EQ(rows().size(), 3);
     EXPECT_EQ(programs->selectedItems().value(0)->text(0), "Türklingel");
 
-    for (int left = 2; left >= 0; --left) {
+    // While it is being deleted, the user looks at another.
+    board.fail("purge_program", {.delay = std::chrono::milliseconds(500)});
+    click(list, "button_delete");
+    answer("OK");
+    select("Blink");
+    EXPECT_TRUE(TabBench::wait_for([&] { return rows().size() == 2; }));
+    EXPECT_EQ(programs->selectedItems().value(0)->text(0), "Blink");
+
+    for (int left = 1; left >= 0; --left) {
         if (left == 1) // an answer gets lost
             board.fail("purge_program", {.no_answer = true});
         if (left == 0) // somebody else was faster

@@ -166,6 +166,11 @@ ProgramPlace *OXATabProgram::place(int row) const {
     return static_cast<ProgramPlace *>(stack_->widget(row + 1));
 }
 
+ProgramPlace *OXATabProgram::selected_place() const {
+    const auto selected = tree_->selectedItems();
+    return selected.isEmpty() ? nullptr : place(tree_->indexOfTopLevelItem(selected.front()));
+}
+
 void OXATabProgram::show_program(ProgramPlace *place) {
     const WatchedProgram &program = place->program;
     QTreeWidgetItem *item = tree_->topLevelItem(stack_->indexOf(place) - 1);
@@ -202,10 +207,9 @@ void OXATabProgram::show_new_program_wizard() {
 }
 
 void OXATabProgram::purge_selected_program() {
-    const auto selected = tree_->selectedItems();
-    if (selected.isEmpty())
+    const QPointer<ProgramPlace> place = selected_place();
+    if (!place)
         return;
-    const QPointer<ProgramPlace> place = this->place(tree_->indexOfTopLevelItem(selected.front()));
     const KnownProgram program = place->program.known();
     const QString name = program.name();
     ask(this, "Delete Program",
@@ -218,17 +222,21 @@ void OXATabProgram::purge_selected_program() {
             run_job(
                 this, [program = program.program] { purge(program); },
                 [=, this] {
-                    delete tree_->topLevelItem(stack_->indexOf(place) - 1);
+                    QTreeWidgetItem *row = tree_->topLevelItem(stack_->indexOf(place) - 1);
+                    const bool is_selected = row->isSelected(); // the user may have gone on to another
+                    delete row;
                     delete place;
-                    tree_->setCurrentItem(tree_->topLevelItem(0));
+                    if (is_selected)
+                        tree_->setCurrentItem(tree_->topLevelItem(0));
                     deleting_ = false;
                     update_ui_state();
                 },
-                [this, identifier = program.info.identifier,
-                 tell = tell_failure("Delete Program Error", QString("Could not delete program [%1]").arg(name))](
+                [this, tell = tell_failure("Delete Program Error", QString("Could not delete program [%1]").arg(name))](
                     const Failure &failure) {
                     deleting_ = false;
-                    refresh_program_tree(identifier); // some of it may be gone
+                    const ProgramPlace *selected = selected_place();
+                    refresh_program_tree(selected ? selected->program.known().info.identifier
+                                                  : ""); // it may be damaged
                     tell(failure);
                 });
         });

@@ -34,6 +34,7 @@ private:
     void read_status();                                     // of all
     ProgramPlace *add_program(const KnownProgram &program); // as the last row
     ProgramPlace *place(int row) const;
+    ProgramPlace *selected_place() const;   // or nullptr
     void show_program(ProgramPlace *place); // in its row
     void update_ui_state();
 
