@@ -421,6 +421,19 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     EXPECT_EQ(files(), 7);
 }
 
+TEST_F(ProgramWizards, HaveRoomForLongNames) {
+    prepare(QString("a long name ").repeated(16).trimmed(), "python", {write_local("x.py", "")});
+    for (; wizard->nextId() != -1; next()) {
+        const QString sub_title = wizard->currentPage()->subTitle();
+        for (const QLabel *label : wizard->findChildren<QLabel *>()) {
+            if (label->text() != sub_title)
+                continue;
+            ASSERT_TRUE(soon([&] { return label->height() >= label->heightForWidth(label->width()); }))
+                << label->height() << " of " << label->heightForWidth(label->width());
+        }
+    }
+}
+
 TEST_F(ProgramWizards, LetNoKeyEndATransferByAccident) {
     board.write_file(PROGRAMS + "doorbell/bin/a", "old");
     open<ProgramWizardUpload>(read_program("doorbell"), folder.path()).show();

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QEvent>
+#include <QLabel>
 #include <QLayout>
 #include <QScreen>
 
@@ -37,6 +38,26 @@ QVariant ProgramWizard::get_field(const QString &name) const {
 
 const Language *ProgramWizard::language() const {
     return find_language(get_field("language").toInt());
+}
+
+bool ProgramWizard::event(QEvent *event) {
+    const bool is_handled = QWizard::event(event);
+    if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize)
+        make_room_for_sub_title();
+    return is_handled;
+}
+
+// QWizard has two lines for it, but some contain the name of a program.
+void ProgramWizard::make_room_for_sub_title() {
+    const QString text = currentPage() ? currentPage()->subTitle() : "";
+    for (QLabel *label : findChildren<QLabel *>()) {
+        const int height = label->heightForWidth(label->width());
+        if (text.isEmpty() || label->text() != text || height <= label->height())
+            continue;
+        label->setMinimumHeight(height);
+        QWidget *header = label->parentWidget();
+        header->setFixedHeight(header->layout()->totalMinimumSize().height());
+    }
 }
 
 // A wizard doesn't grow by itself when a page shows more, and would cut its texts.

@@ -65,6 +65,12 @@ public:
     // The user's files, relative to the program's folder "bin".
     virtual QStringList available_files() const { return {}; }
     virtual QStringList available_directories() const { return {}; }
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    void make_room_for_sub_title();
 };
 
 class ProgramPage : public QWizardPage {
