@@ -189,6 +189,28 @@ TEST(LoadCellCalibration, AStepThatTheModuleRefusesIsToldAndCanBeRepeated) {
     EXPECT_TRUE(calibration.button("Calibrate Weight").isEnabled());
 }
 
+TEST(LoadCellCalibration, LeavesNoButtonToTheNextKeyWhileAStepIsUnderWay) {
+    Calibration calibration("load_cell_v2");
+    calibration.open();
+    QPushButton &zero = calibration.button("Calibrate Zero");
+    zero.setFocus();
+    QTest::keyClick(&zero, Qt::Key_Space);
+    EXPECT_EQ(calibration.dialog->focusWidget(), calibration.dialog);
+    QTest::keyClick(calibration.dialog, Qt::Key_Space);
+    calibration.bench.finish_calls();
+    EXPECT_TRUE(calibration.dialog->isVisible());
+    EXPECT_EQ(calibration.dialog->focusWidget(), &zero);
+}
+
+TEST(CompassCalibration, KeepsItsHeightWhenTheWindowIsVeryNarrowForAMoment) {
+    Calibration calibration("compass", "button_calibrate");
+    calibration.open();
+    const QSize usual = calibration.dialog->size();
+    calibration.dialog->setMinimumSize(0, 0);
+    calibration.dialog->resize(100, 30);
+    EXPECT_LT(calibration.dialog->minimumHeight(), 1.5 * usual.height());
+}
+
 TEST(VoltageCurrentCalibration, CorrectsFirstTheVoltageAndThenTheCurrent) {
     Calibration calibration("voltage_current_v2");
     calibration.device.set("get_calibration", {900, 1000, 800, 1000});

@@ -231,7 +231,10 @@ TEST(DriftCalibration, BelongsToItsTab) {
     EXPECT_EQ(dialog->windowTitle(), "Real-Time Clock Calibration");
     EXPECT_FALSE(opener->isEnabled());
     tab->stop_plugin();
-    QTest::keyClick(dialog, Qt::Key_Escape);
+    bench.finish_calls();
+    EXPECT_EQ(dialog->focusWidget()->objectName(), "spin_new_offset");
+    for (const Qt::Key key : {Qt::Key_Escape, Qt::Key_Return, Qt::Key_Space})
+        QTest::keyClick(dialog->focusWidget(), key);
     EXPECT_TRUE(dialog->isVisible()) << "it measures for hours";
     dialog->close();
     EXPECT_TRUE(opener->isEnabled());

@@ -57,16 +57,19 @@ void CalibrationDialog::add_close_button() {
     connect(this, &TabDialog::opened, button, [button] { button->setFocus(); });
 }
 
-// A window's layout doesn't claim the height that texts need when they wrap.
+// A window's layout doesn't claim the height that texts need when they wrap. A window manager may pass by a size that
+// is narrower than the window can be, and far higher.
 void CalibrationDialog::resizeEvent(QResizeEvent *event) {
     TabDialog::resizeEvent(event);
     if (rows_->hasHeightForWidth())
-        setMinimumHeight(rows_->totalHeightForWidth(width()));
+        setMinimumHeight(rows_->totalHeightForWidth(std::max(width(), rows_->totalMinimumSize().width())));
 }
 
 void CalibrationDialog::begin_call() {
     if (++calls_ > 1)
         return;
+    focused_ = focusWidget();
+    setFocus(); // or the focus would go on to "Close", for the key that comes next
     for (QWidget *writer : writers_)
         forbid(writer, this, true);
 }
@@ -76,9 +79,8 @@ void CalibrationDialog::end_call() {
         return;
     for (QWidget *writer : writers_)
         forbid(writer, this, false);
-    if (focused_)
+    if (focused_ && focusWidget() == this)
         focused_->setFocus();
-    focused_ = nullptr;
 }
 
 void CalibrationDialog::tell(const QString &problem) {

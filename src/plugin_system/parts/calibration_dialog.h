@@ -50,7 +50,6 @@ private:
 };
 
 template <class F, class R> void CalibrationDialog::write(F call, R on_written) {
-    focused_ = focusWidget();
     begin_call();
     queue(
         std::move(call),

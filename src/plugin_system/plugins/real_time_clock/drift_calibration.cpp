@@ -60,7 +60,10 @@ static QString ppm_text(double ppm, int decimals) {
 
 template <size_t N> static void add_texts(QVBoxLayout *rows, const char *const (&texts)[N]) {
     for (const char *text : texts) {
-        auto *label = new QLabel(QString(text).replace("#008000", readable_name("#008000")));
+        QString readable = text;
+        for (const char *color : {"#FF0000", "#008000"})
+            readable.replace(color, readable_name(color));
+        auto *label = new QLabel(readable);
         label->setTextFormat(Qt::RichText);
         label->setWordWrap(true);
         rows->addWidget(label);
@@ -78,6 +81,8 @@ DriftCalibration::DriftCalibration(PluginBase &tab, ClockDevice clock, LocalCloc
     add(groups);
     add_close_button();
     resize(1060, 0);
+    // Enter on "Close" would throw away hours of measuring.
+    connect(this, &TabDialog::opened, new_offset_, [this] { new_offset_->setFocus(); });
 
     read_back(clock_.offset.read, [this](int offset) { show_configured(offset); });
     measure();
