@@ -1,8 +1,12 @@
 #include "plugin_system/plugins/can/frame_history.h"
 
+#include <algorithm>
+
 namespace can {
 
 constexpr int SHOW_AFTER_MS = 50;
+// The view goes through all its rows whenever some are added, so a long history shows them less often.
+constexpr int ROWS_PER_MS = 10'000;
 
 FrameHistory::FrameHistory(std::vector<Column> columns) : columns_(std::move(columns)) {
     showing_.setSingleShot(true);
@@ -12,7 +16,7 @@ FrameHistory::FrameHistory(std::vector<Column> columns) : columns_(std::move(col
 void FrameHistory::add(const Frame &frame) {
     frames_.push_back(frame);
     if (!showing_.isActive())
-        showing_.start(SHOW_AFTER_MS);
+        showing_.start(std::max(SHOW_AFTER_MS, shown_ / ROWS_PER_MS));
 }
 
 void FrameHistory::show_new() {
