@@ -29,14 +29,15 @@ TEST(SoundPressureLevelTab, ShowsTheSpectrumWithSlowlyFallingPeaks) {
     auto *weighting = tab->findChild<QComboBox *>("combo_weighting");
     EXPECT_EQ(weighting->currentText(), "dB(Z)");
 
-    const auto *plot = tab->findChild<Plot *>();
+    const std::vector<Point> &curve = tab->findChild<Plot *>()->curves().curves()[0].points;
     const auto show = [&](int second_value) {
         std::vector<int> magnitudes(256);
         magnitudes[1] = second_value;
         magnitudes[2] = 1;
+        const double level = curve.empty() ? -1 : curve[1].y;
         device.callback("CALLBACK_SPECTRUM", magnitudes);
-        bench.finish_calls();
-        return plot->curves().curves()[0].points;
+        TabBench::wait_for([&] { return !curve.empty() && curve[1].y != level; });
+        return curve;
     };
     std::vector<Point> points = show(14'142);
     ASSERT_EQ(points.size(), 256);
@@ -58,8 +59,8 @@ TEST(SoundPressureLevelTab, ShowsTheSpectrumWithSlowlyFallingPeaks) {
 
     // Each size spans the same frequencies.
     device.callback("CALLBACK_SPECTRUM", std::vector<int>(64, 2));
-    bench.finish_calls();
-    EXPECT_THAT(plot->curves().curves()[0].points.back(), is_point(20'160, 3.01));
+    EXPECT_TRUE(TabBench::wait_for([&] { return curve.size() == 64; }));
+    EXPECT_THAT(curve.back(), is_point(20'160, 3.01));
 
     tab->stop_plugin();
     bench.finish_calls();

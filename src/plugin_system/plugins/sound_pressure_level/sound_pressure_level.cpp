@@ -9,6 +9,7 @@
 namespace sound_pressure_level {
 
 constexpr int HIGHEST_FREQUENCY = 20'480; // Hz
+constexpr int DRAW_AFTER_MS = 40;         // up to 80 spectra a second come, which nobody can tell apart
 
 class Spectrum : public PlotWidget {
 public:
@@ -22,6 +23,8 @@ public:
                       .y_resolution = 0.1,
                       .y_scale_shrinkable = false}) {
         set_x_scale(4096, 1);
+        drawing_.setSingleShot(true);
+        connect(&drawing_, &QTimer::timeout, this, &Spectrum::draw);
     }
 
     // With slow decay peaks stay a while.
@@ -29,21 +32,30 @@ public:
         const size_t size = magnitudes.size();
         // The more values, the fewer spectra a second: this makes always 40 dB a second.
         const double decay = double(size) / 128;
-        std::vector<double> frequencies(size), levels(size);
-        held_.resize(size);
+        levels_.resize(size);
         for (size_t i = 0; i < size; ++i) {
-            frequencies[i] = double(i * (HIGHEST_FREQUENCY / size));
-            levels[i] = 20 * std::log10(std::max(1.0, magnitudes[i] / std::sqrt(2)));
-            if (slow_decay)
-                levels[i] = std::max(levels[i], held_[i] - decay);
+            const double level = 20 * std::log10(std::max(1.0, magnitudes[i] / std::sqrt(2)));
+            levels_[i] = slow_decay ? std::max(level, levels_[i] - decay) : level;
         }
-        held_ = levels;
-        set_data(0, frequencies, levels);
+        if (!drawing_.isActive())
+            drawing_.start(DRAW_AFTER_MS);
     }
-    void forget_peaks() { held_.clear(); }
+
+    void forget_peaks() {
+        drawing_.stop();
+        levels_.clear();
+    }
 
 private:
-    std::vector<double> held_; // in dB
+    void draw() {
+        std::vector<double> frequencies(levels_.size());
+        for (size_t i = 0; i < frequencies.size(); ++i)
+            frequencies[i] = double(i * (HIGHEST_FREQUENCY / frequencies.size()));
+        set_data(0, frequencies, levels_);
+    }
+
+    std::vector<double> levels_; // in dB
+    QTimer drawing_;
 };
 
 static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) {
