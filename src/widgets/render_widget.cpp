@@ -10,6 +10,7 @@
 #include <QOpenGLShaderProgram>
 #include <QOpenGLTexture>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 #include "core/resources.h"
@@ -89,7 +90,8 @@ protected:
         if (!frame_ || frame_->size() != pixels) {
             QOpenGLFramebufferObjectFormat format;
             format.setAttachment(QOpenGLFramebufferObject::Depth);
-            format.setSamples(16);
+            if (!is_software())
+                format.setSamples(16); // smooth edges would double what a processor has to draw
             frame_ = std::make_unique<QOpenGLFramebufferObject>(pixels, format);
         }
         frame_->bind();
@@ -100,6 +102,13 @@ protected:
     }
 
 private:
+    // No graphics card: the processor draws, as Mesa's "llvmpipe" and "softpipe" and Windows' "GDI Generic" do.
+    bool is_software() {
+        const auto *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
+        return QString(renderer).contains(QRegularExpression("llvmpipe|softpipe|software|GDI Generic|Basic Render",
+                                                             QRegularExpression::CaseInsensitiveOption));
+    }
+
     void draw(const QSize &pixels) {
         glViewport(0, 0, pixels.width(), pixels.height());
         glClearColor(float(BACKGROUND.redF()), float(BACKGROUND.greenF()), float(BACKGROUND.blueF()), 1);
