@@ -171,7 +171,14 @@ void KnobWidget::paintEvent(QPaintEvent *) {
     if (scale_visible_)
         paint_scale(painter, radius);
     if (!title_text_.isEmpty())
-        draw_centered(painter, {0, radius}, title_text_);
+        draw_centered(painter, {0, title_distance(radius)}, title_text_);
+}
+
+// At the lower edge of the knob, or below the ends of the scale if they leave no room between them.
+double KnobWidget::title_distance(double radius) const {
+    const double room = -2 * on_circle(radius + KNOB_TO_SCALE, angle(minimum_value_)).x();
+    const bool fits = QFontMetricsF(font()).horizontalAdvance(title_text_) + 2 * TICK_TO_NUMBER <= room;
+    return !scale_visible_ || fits ? radius : radius + extra_radius_ - NUMBER_TO_BORDER - number_radius_;
 }
 
 void KnobWidget::paint_knob(QPainter &painter, double radius) const {

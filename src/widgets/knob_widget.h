@@ -40,6 +40,7 @@ private:
     QString number_text(int step) const;
     double angle(double value) const;
     double painted_radius() const;
+    double title_distance(double radius) const; // from the centre
     void update_size();
     void paint_knob(QPainter &painter, double radius) const;
     void paint_needle(QPainter &painter, double radius) const;
