@@ -1,5 +1,6 @@
 #include "widgets/serial_console.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QComboBox>
@@ -8,13 +9,15 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTextBlock>
 
 #include "widgets/controls.h"
 #include "widgets/hexedit_widget.h"
 
 namespace {
 
-constexpr int KEPT_LINES = 100'000; // a console may run for days
+// A console may run for days, and a device may send no line breaks.
+constexpr int KEPT_LINES = 100'000, KEPT_CHARACTERS = 10'000'000;
 // The view lays out a whole line whenever something is added to it. So that a fast line can't freeze the window, what
 // comes is gathered, and a line without an end goes on in the next.
 constexpr int GATHER_TEXT_FOR_MS = 20;
@@ -39,6 +42,16 @@ QPlainTextEdit *make_text_view() {
     view->setWordWrapMode(QTextOption::WrapAnywhere); // much faster than at words
     view->setFont(fixed_width_font());
     return view;
+}
+
+// Only lines that exceed the document's maximum free their memory; text that is removed doesn't.
+void drop_oldest_lines(QPlainTextEdit *view) {
+    const QTextDocument *document = view->document();
+    const int surplus = document->characterCount() - KEPT_CHARACTERS;
+    if (surplus <= 0)
+        return;
+    view->setMaximumBlockCount(std::max(document->blockCount() - document->findBlock(surplus).blockNumber() - 1, 1));
+    view->setMaximumBlockCount(KEPT_LINES);
 }
 
 QComboBox *make_input(const SerialConsole::Options &options) {
@@ -165,6 +178,7 @@ void SerialConsole::show_waiting_text() {
     if (text_view_->textCursor().positionInBlock() >= LONGEST_LINE)
         waiting_text_.prepend('\n');
     text_view_->insertPlainText(std::exchange(waiting_text_, {}));
+    drop_oldest_lines(text_view_);
 }
 
 void SerialConsole::clear() {

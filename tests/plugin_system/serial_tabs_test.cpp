@@ -144,6 +144,19 @@ TEST(SerialConsole, BreaksALineWithoutAnEnd) {
     EXPECT_TRUE(TabBench::wait_for([&] { return text->toPlainText() == line + "\ny"; }));
 }
 
+TEST(SerialConsole, ForgetsTheOldestOfManyLongLines) {
+    SerialConsole console({10, 10});
+    const auto *text = console.findChild<QPlainTextEdit *>();
+    const QByteArray line(9'999, 'x');
+    for (const char *last : {"first", "second"}) {
+        console.append((line + '\n').repeated(600) + last);
+        ASSERT_TRUE(TabBench::wait_for([&] { return text->document()->lastBlock().text() == last; }));
+    }
+    EXPECT_LE(text->document()->characterCount(), 10'000'000);
+    EXPECT_GT(text->document()->characterCount(), 9'900'000);
+    EXPECT_EQ(text->document()->firstBlock().text(), line);
+}
+
 TEST_P(RS232Tabs, SendWhatWasTypedAndShowWhatComesBack) {
     SerialTab bench(GetParam());
     bench.open();
