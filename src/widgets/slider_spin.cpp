@@ -4,6 +4,8 @@
 #include <QLabel>
 #include <QSignalBlocker>
 
+#include "widgets/typing.h"
+
 SliderSpin::SliderSpin(Qt::Orientation orientation, const SliderSpinOptions &options, QWidget *parent)
     : QWidget(parent), slider_(new QSlider(orientation)), spin_(new QSpinBox) {
     slider_->setRange(options.minimum, options.maximum);
@@ -16,6 +18,7 @@ SliderSpin::SliderSpin(Qt::Orientation orientation, const SliderSpinOptions &opt
         spin_->setButtonSymbols(QSpinBox::NoButtons);
     new SliderSpinSyncer(
         slider_, spin_, [this](int value) { emit value_changed(value); }, options.follow);
+    follow_typing(spin_);
     setFocusProxy(spin_);
 }
 
@@ -34,6 +37,8 @@ void SliderSpin::set_label(const QString &text) {
 }
 
 void fill(SliderSpin *control, qint64 value, Echo echo) {
+    if (is_typed(control->spin()))
+        return;
     fill(control->spin(), value, Echo::silent);
     fill(control->slider(), value, echo); // reports for both
 }

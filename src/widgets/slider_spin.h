@@ -39,7 +39,7 @@ private:
     QSpinBox *spin_;
 };
 
-void fill(SliderSpin *control, qint64 value, Echo echo);
+void fill(SliderSpin *control, qint64 value, Echo echo); // unless the user is typing there
 
 // Upright, below a centred title. Several of them stand side by side:
 //

@@ -131,6 +131,31 @@ TEST(IndustrialAnalogOut, OpeningTheTabDoesNotMoveTheOutput) {
     }
 }
 
+TEST(IndustrialAnalogOut, AHalfTypedVoltageStaysInItsField) {
+    for (const std::string kind : {"industrial_analog_out", "industrial_analog_out_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        finish_start(bench, device);
+        tab->stop_plugin();
+        bench.finish_calls();
+        bench.take_written(device);
+        device.misbehave({.delay = 50ms}, "get_voltage");
+        tab->start_plugin();
+        finish_start(bench, device);
+        auto *voltage = tab->findChild<SliderSpin *>()->spin();
+        device.misbehave({.delay = 50ms}, "get_voltage");
+        make_change(tab, {"button_voltage"}); // asks again
+        voltage->selectAll();
+        QTest::keyClicks(voltage, "2");
+        bench.finish_calls();
+        EXPECT_TRUE(device.requests("set_voltage").empty());
+        QTest::keyClicks(voltage, "000\r");
+        EXPECT_EQ(bench.next_request(device, "set_voltage"), 2000);
+    }
+}
+
 TEST(IndustrialAnalogOut, TheLedsLimitsAreThoseOfTheValueThatIsSet) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_analog_out_v2", "abc");

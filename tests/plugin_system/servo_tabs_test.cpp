@@ -97,6 +97,10 @@ protected:
     }
 
     void change(const std::string &control, const json &value) { make_change(tab, {control, value}); }
+    void type(const QString &spin, const QString &keys) const {
+        find<QSpinBox>(spin)->selectAll();
+        QTest::keyClicks(find<QSpinBox>(spin), keys);
+    }
     template <class W> W *find(const QString &name) const { return tab->findChild<W *>(name); }
     int position() const { return find<QSpinBox>("spin_position")->value(); }
 
@@ -186,6 +190,36 @@ TEST_F(ServoTab, LimitsAreWrittenOnceTheyMakeSenseAfterThePositionThatTheyAllow)
         knob->set_value(1000);
         EXPECT_EQ(knob->get_value(), 200);
     }
+}
+
+TEST_F(ServoTab, AHalfTypedPositionMovesNothing) {
+    open("servo");
+    device->set("get_degree", {0, 9000}, 1);
+    device->misbehave({.delay = 20ms});
+    change("combo_servo", "Servo 1");
+    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
+    type("spin_position", "9"); // the limits are still to come
+    EXPECT_THAT(take_written(), IsEmpty());
+    QTest::keyClicks(find<QSpinBox>("spin_position"), "00\r");
+    EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 1, {{"position", 900}})));
+
+    type("spin_degree_min", "40");
+    tab->pause_plugin();
+    emit find<QSpinBox>("spin_degree_min")->editingFinished(); // the focus goes with the connection
+    tab->resume_plugin();
+    EXPECT_THAT(take_written(), IsEmpty());
+    EXPECT_EQ(find<QSpinBox>("spin_degree_min")->value(), 0);
+}
+
+TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {
+    open("servo");
+    tab->stop_plugin();
+    device->misbehave({.delay = 100ms}, "get_pulse_width");
+    tab->start_plugin();
+    type("spin_pulse_width_min", "2200\r"); // waits for a maximum above it
+    EXPECT_THAT(take_written(), IsEmpty());
+    type("spin_pulse_width_max", "2400\r");
+    EXPECT_THAT(take_written(), ElementsAre(servo_call("set_pulse_width", 0, {{"min", 2200}, {"max", 2400}})));
 }
 
 TEST_F(ServoTab, WhatWaitsGoesToTheOutputThatItWasMeantFor) {

@@ -102,6 +102,22 @@ TEST(Settings, ANumberThatIsBeingTypedStays) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(2, 123)));
 }
 
+TEST(Settings, ALostConnectionFinishesNoNumber) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.debounce->setFocus();
+    ASSERT_TRUE(hall.bench.wait_for([&] { return hall.debounce->hasFocus(); }));
+    hall.debounce->selectAll();
+    QTest::keyClicks(hall.debounce, "12");
+    hall.tab->pause_plugin();
+    hall.bench.tabs.setCurrentIndex(0); // which takes the focus away
+    EXPECT_FALSE(hall.debounce->hasFocus());
+    hall.tab->resume_plugin();
+    EXPECT_THAT(hall.take_written(), IsEmpty());
+    EXPECT_EQ(hall.debounce->value(), 50);
+}
+
 TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
     HallEffect hall;
     hall.open();

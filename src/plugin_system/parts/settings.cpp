@@ -2,27 +2,47 @@
 
 #include <numeric>
 
-#include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include "widgets/controls.h"
+#include "widgets/typing.h"
 
 constexpr int ASK_AGAIN_AFTER_MS = 1000;
 constexpr int GATHER_MS = 50;
 
-// Whether the user is in the middle of a number.
-static bool is_typed(const ValueControl &control, const std::optional<qint64> &shown) {
+static QSlider *slider_of(const ValueControl &control) {
     const auto *slider = std::get_if<SliderSpin *>(&control);
-    const auto *spin = slider ? (*slider)->spin() : qobject_cast<QAbstractSpinBox *>(widget_of(control));
-    return spin && shown && spin->findChild<QLineEdit *>()->isModified() &&
-           (get_value(control) != shown || !spin->hasAcceptableInput());
+    return slider ? (*slider)->slider() : nullptr;
+}
+
+static QAbstractSpinBox *spin_of(const ValueControl &control) {
+    const auto *slider = std::get_if<SliderSpin *>(&control);
+    return slider ? (*slider)->spin() : qobject_cast<QAbstractSpinBox *>(widget_of(control));
+}
+
+bool SettingsBase::Field::is_being_edited() const {
+    const QAbstractSpinBox *spin = spin_of(control);
+    const QSlider *slider = slider_of(control);
+    return spin && (is_typed(spin) || (slider && slider->isSliderDown()) ||
+                    get_value(control) != shown); // by steps that aren't finished
 }
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
     : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
-    connect(&tab, &PluginBase::started, this, &SettingsBase::read);
+    connect(&tab, &PluginBase::started, this, [this] {
+        if (options_.when == WriteWhen::edited)
+            set_unsent(false); // nothing tells any more that it waits for another edit
+        read();
+    });
     gathering_.setSingleShot(true);
-    connect(&gathering_, &QTimer::timeout, this, [this] { queue_write(Writer::user); });
+    gathering_.setInterval(GATHER_MS);
+    connect(&gathering_, &QTimer::timeout, this, &SettingsBase::send);
+    asking_again_.setSingleShot(true);
+    asking_again_.setInterval(ASK_AGAIN_AFTER_MS);
+    connect(&asking_again_, &QTimer::timeout, this, [this] {
+        if (tab_.is_started())
+            read();
+    });
 }
 
 void SettingsBase::add_control(const QString &label, const ValueControl &control, const QString &unit) {
@@ -32,8 +52,22 @@ void SettingsBase::add_control(const QString &label, const ValueControl &control
     if (place_)
         place_(label, widget, unit);
     forbid(widget, this, !known_);
+
+    QSlider *slider = slider_of(control);
+    // A slider reports the same number again only when the user presses Enter, to have a command repeated.
     on_change(control, options_.when == WriteWhen::edited ? Report::when_finished : Report::each_step, this,
-              [this, index] { edited(index); });
+              [this, index, repeated = slider != nullptr] { edited(index, repeated); });
+    if (QAbstractSpinBox *spin = spin_of(control)) {
+        follow_typing(spin);
+        connect(spin, &QAbstractSpinBox::editingFinished, this, [this, index] { edited(index); });
+    }
+    if (slider) { // held without moving it, it has missed what the device told
+        const auto catch_up = [this, index] {
+            if (known_ && !is_typed(spin_of(fields_[index].control)))
+                fill(index);
+        };
+        connect(slider, &QSlider::sliderReleased, this, catch_up, Qt::QueuedConnection);
+    }
 }
 
 std::vector<QWidget *> SettingsBase::widgets() const {
@@ -44,30 +78,27 @@ std::vector<QWidget *> SettingsBase::widgets() const {
 }
 
 void SettingsBase::read() {
-    if (std::exchange(reading_, true))
+    if (gathering_.isActive())
+        send();
+    if (answer_ != Answer::none) {
+        answer_ = Answer::outdated;
         return;
-    edited_while_reading_ = false;
+    }
+    asking_again_.stop();
+    answer_ = Answer::awaited;
     queue_read();
 }
 
 bool SettingsBase::read_ended() {
-    reading_ = false;
-    if (!edited_while_reading_)
-        return std::ranges::none_of(fields_, [](const Field &field) {
-            const auto *slider = std::get_if<SliderSpin *>(&field.control);
-            return slider && (*slider)->slider()->isSliderDown(); // it must not slip out of the user's hand
-        });
-    if (options_.when != WriteWhen::saved)
-        read(); // what was just told is from before the edit
-    return false;
+    const bool outdated = std::exchange(answer_, Answer::none) == Answer::outdated;
+    if (outdated)
+        read();
+    return !outdated && !unsent_;
 }
 
 void SettingsBase::read_failed() {
-    reading_ = false;
-    QTimer::singleShot(ASK_AGAIN_AFTER_MS, this, [this] {
-        if (tab_.is_started())
-            read();
-    });
+    answer_ = Answer::none;
+    asking_again_.start();
 }
 
 void SettingsBase::set_known(bool known) {
@@ -77,21 +108,21 @@ void SettingsBase::set_known(bool known) {
 }
 
 void SettingsBase::forget() {
-    if (gathering_.isActive()) {
-        gathering_.stop();
-        queue_write(Writer::user);
-    }
-    reading_ = failed_ = false;
+    if (gathering_.isActive())
+        send();
+    answer_ = Answer::none;
+    set_unsent(false);
     set_known(false);
 }
 
 void SettingsBase::keep_shown() {
-    reading_ = false;
+    answer_ = Answer::none;
     set_known(true);
+    unsure_ = true;
     for (size_t i = 0; i < fields_.size(); ++i) {
-        if (const auto value = get_value(fields_[i].control))
-            set_field(i, *value);
-        fields_[i].shown.reset();
+        fields_[i].shown = get_value(fields_[i].control);
+        if (fields_[i].shown)
+            set_field(i, *fields_[i].shown);
     }
 }
 
@@ -100,9 +131,32 @@ void SettingsBase::show_again() {
         take(WriteBack::never);
 }
 
+void SettingsBase::set_limits(const std::function<void()> &change) {
+    std::vector<Field *> moving;
+    for (Field &field : fields_) {
+        if (!field.is_being_edited())
+            moving.push_back(&field);
+    }
+    const QScopedValueRollback filling(filling_, true);
+    change();
+    for (Field *field : moving)
+        field->shown = get_value(field->control);
+}
+
+void SettingsBase::fill(size_t index) {
+    Field &field = fields_[index];
+    const QScopedValueRollback filling(filling_, true);
+    set_value(field.control, get_field(index));
+    field.shown = get_value(field.control);
+}
+
 void SettingsBase::take(WriteBack write_back) {
-    if (!known_)
+    if (!known_) { // so nobody has edited them
         set_known(true);
+        for (Field &field : fields_)
+            field.shown = get_value(field.control);
+    }
+    unsure_ = false;
 
     std::vector<qint64> told(fields_.size());
     for (size_t i = 0; i < told.size(); ++i)
@@ -110,7 +164,7 @@ void SettingsBase::take(WriteBack write_back) {
     // With each change all values are written as they stand: those that aren't filled yet are the old ones.
     const bool stepwise = write_back == WriteBack::each_change;
     for (size_t i = 0; stepwise && i < told.size(); ++i) {
-        if (const auto value = get_value(fields_[i].control))
+        if (const auto value = get_value(fields_[i].control); value && !fields_[i].is_being_edited())
             set_field(i, *value);
     }
 
@@ -119,77 +173,88 @@ void SettingsBase::take(WriteBack write_back) {
         order.resize(fields_.size());
         std::iota(order.begin(), order.end(), 0);
     }
-    bool changed = false;
+    bool changed = false, moved = false;
     for (size_t i : order) {
         Field &field = fields_[i];
-        if (stepwise)
-            set_field(i, told[i]);
-        if (is_typed(field.control, field.shown)) {
+        set_field(i, told[i]);
+        if (field.is_being_edited()) {
             field.shown = told[i];
             continue;
         }
         const auto before = get_value(field.control);
-        {
-            const QScopedValueRollback filling(filling_, true);
-            set_value(field.control, told[i]);
+        fill(i);
+        if (options_.keep_in_limits && field.shown && field.shown != told[i]) {
+            set_field(i, *field.shown);
+            moved = true;
         }
-        field.shown = get_value(field.control);
         if (field.shown == before || field.shown != told[i])
             continue;
         changed = true;
         if (stepwise)
             queue_write(Writer::tab);
     }
-    set_unsaved(false);
     tell_listeners();
-    if (write_back == WriteBack::always || (write_back == WriteBack::changed && changed))
+    if (moved)
+        send();
+    else if (write_back == WriteBack::always || (write_back == WriteBack::changed && changed))
         queue_write(Writer::tab);
 }
 
-void SettingsBase::edited(size_t index) {
+void SettingsBase::edited(size_t index, bool repeated) {
     Field &field = fields_[index];
     const auto value = get_value(field.control);
-    // A slider reports the same number again only when the user presses Enter, to have a command repeated.
-    const bool repeated = std::holds_alternative<SliderSpin *>(field.control);
-    if (filling_ || !known_ || !value || (value == field.shown && !failed_ && !repeated))
+    if (filling_ || !known_ || !value || (value == field.shown && !unsure_ && !repeated))
         return;
+    if (!tab_.is_started()) { // a lost connection has taken the focus from a number that isn't finished
+        if (const QAbstractSpinBox *spin = spin_of(field.control); !spin || !is_typed(spin))
+            fill(index);
+        return;
+    }
     field.shown = value;
     set_field(index, *value);
     if (may_write())
         record_edited();
+    else
+        set_unsent(true);
 }
 
 void SettingsBase::record_edited() {
-    edited_while_reading_ = true;
+    set_unsent(true);
     tell_listeners();
     if (options_.when == WriteWhen::saved)
-        set_unsaved(true);
-    else if (options_.when != WriteWhen::gathered)
-        queue_write(Writer::user);
+        return;
+    if (options_.when != WriteWhen::gathered)
+        send();
     else if (!gathering_.isActive())
-        gathering_.start(GATHER_MS);
+        gathering_.start();
+}
+
+void SettingsBase::send() {
+    gathering_.stop();
+    set_unsent(false);
+    unsure_ = false;
+    if (answer_ == Answer::awaited)
+        answer_ = Answer::outdated;
+    queue_write(Writer::user);
 }
 
 QPushButton *SettingsBase::save_button(const QString &text) {
     save_button_ = named(new QPushButton(text), text);
-    connect(save_button_, &QPushButton::clicked, this, &SettingsBase::save);
-    set_unsaved(unsaved_);
+    connect(save_button_, &QPushButton::clicked, this, &SettingsBase::send);
+    set_unsent(unsent_);
     return save_button_;
 }
 
-void SettingsBase::save() {
-    set_unsaved(false);
-    queue_write(Writer::user);
-}
-
 void SettingsBase::write_ended(bool failed) {
-    failed_ = failed;
-    if (failed && options_.when == WriteWhen::saved)
-        set_unsaved(true);
+    if (!failed)
+        return;
+    unsure_ = true;
+    if (options_.when == WriteWhen::saved)
+        set_unsent(true);
 }
 
-void SettingsBase::set_unsaved(bool unsaved) {
-    unsaved_ = unsaved;
+void SettingsBase::set_unsent(bool unsent) {
+    unsent_ = unsent;
     if (save_button_)
-        save_button_->setEnabled(unsaved);
+        save_button_->setEnabled(unsent);
 }

@@ -28,6 +28,7 @@ struct SettingsOptions {
     OnFailure on_failure = OnFailure::report;
     WriteWhen when = WriteWhen::edited;
     std::vector<size_t> fill_order = {}; // where each_change makes it visible
+    bool keep_in_limits = false; // a value beyond those of its control moves to the nearest one, in the device, too
 };
 
 // Puts a control with its texts into a window: before it a label, behind it a unit. Both may be empty. None for
@@ -35,10 +36,16 @@ struct SettingsOptions {
 using Place = std::function<void(const QString &label, QWidget *control, const QString &unit)>;
 
 // All of a SettingsGroup that needs no Record.
+//
+// A field belongs to the user from the first key until the editing ends. Meanwhile answers don't fill it, and nothing
+// that is written reads it. What has been finished replaces every answer to an earlier question.
 class SettingsBase : public QObject {
 public:
-    void read();       // as each start of the tab does
+    void read(); // as each start of the tab does; an answer that is still to come is then too old
+    bool is_reading() const { return answer_ != Answer::none; }
     void show_again(); // after the limits of a control have changed
+    // Changes the limits of controls. A value that moves with them is no edit.
+    void set_limits(const std::function<void()> &change);
     std::vector<QWidget *> widgets() const;
     // For WriteWhen::saved: writes all values, and is enabled while there is something to save. The caller places it.
     QPushButton *save_button(const QString &text);
@@ -62,8 +69,7 @@ protected:
     virtual void tell_listeners() = 0;
     virtual bool may_write() const = 0;
 
-    // Whether the answer is to be shown: not if the user has changed something meanwhile.
-    bool read_ended();
+    bool read_ended(); // whether the answer is to be shown: not if it is older than what the user has finished
     void read_failed();
     void write_ended(bool failed);
     void record_edited();
@@ -76,22 +82,25 @@ private:
     struct Field {
         ValueControl control;
         std::optional<qint64> shown; // as filled from the device, or as edited last
+
+        bool is_being_edited() const;
     };
+    enum class Answer { none, awaited, outdated };
 
     void set_known(bool known);
-    void edited(size_t index);
-    void save();
-    void set_unsaved(bool unsaved);
+    void fill(size_t index); // from the record
+    void edited(size_t index, bool repeated = false);
+    void send();
+    void set_unsent(bool unsent);
 
     const Place place_;
     std::vector<Field> fields_;
     QPointer<QPushButton> save_button_;
-    QTimer gathering_;
-    bool reading_ = false;
-    bool edited_while_reading_ = false;
+    QTimer gathering_{this}, asking_again_{this};
+    Answer answer_ = Answer::none;
+    bool unsent_ = false;  // the record has edits that wait: to be saved, to be gathered, or for one that mends them
+    bool unsure_ = false;  // whether the device has what is shown: nobody tells, or the last write has failed
     bool filling_ = false; // changes come from the device, not from the user
-    bool unsaved_ = false;
-    bool failed_ = false; // the last write
 };
 
 // Controls for values that a device takes in one call, each bound to its field of what the getter returns:

@@ -1,7 +1,6 @@
 #include "plugin_system/plugins/industrial_analog_out/linked_output.h"
 
 #include <QRadioButton>
-#include <QSignalBlocker>
 
 #include "widgets/controls.h"
 
@@ -41,21 +40,13 @@ OutputValue::OutputValue(PluginBase &tab, QFormLayout *form, const Access<uint16
                                   .initial = ranges.front().minimum,
                                   .step = 100,
                                   .page_step = 1000})),
-      value_(
-          new SettingsGroup<uint16_t>(tab, access, {}, {.write_back = WriteBack::changed, .on_failure = on_failure})) {
+      value_(new SettingsGroup<uint16_t>(
+          tab, access, {}, {.write_back = WriteBack::changed, .on_failure = on_failure, .keep_in_limits = true})) {
     control_->spin()->setSuffix(texts.suffix);
     add_row(form, texts.label, control_);
     add_row(form, "Range:", range_);
 
     value_->add({}, control_);
-    value_->follow([=, this, &tab](uint16_t value) {
-        const int nearest = control_->value();
-        if (nearest == value)
-            return;
-        tab.queue_for(
-            this, [write = access.write, nearest] { write(checked<uint16_t>(nearest)); },
-            [this, nearest] { value_->show_values(checked<uint16_t>(nearest)); }, on_failure);
-    });
     // The range may have changed since the tab was left. Until the device has told it, a value that the old one doesn't
     // allow is no reason to change the output.
     connect(&tab, &PluginBase::started, this, [this] { set_limits(all_of(ranges_)); });
@@ -76,8 +67,7 @@ void OutputValue::apply_limits() {
 }
 
 void OutputValue::set_limits(const OutputRange &limits) {
-    const QSignalBlocker silence(control_);
-    control_->set_range(limits.minimum, limits.maximum);
+    value_->set_limits([&] { control_->set_range(limits.minimum, limits.maximum); });
 }
 
 LinkedOutput::LinkedOutput(PluginBase &tab, const LinkedOutputDevice &device, const Texts &texts, OnFailure on_failure)

@@ -1,5 +1,3 @@
-#include <QSignalBlocker>
-
 #include "bindings/quorblet_industrial_analog_out_v2.h"
 #include "plugin_system/parts/channel_led.h"
 #include "plugin_system/plugins/industrial_analog_out/linked_output.h"
@@ -23,8 +21,8 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
     // Limits that the output's range doesn't allow are shown as the nearest ones, and the next write sends those.
     led.status->follow([status = led.status, limits](Dev::OutLEDStatusConfig values) {
         const auto told = std::pair(values.min, values.max);
-        values.min = checked<uint16_t>(limits[0]->value());
-        values.max = checked<uint16_t>(limits[1]->value());
+        for (uint16_t *limit : {&values.min, &values.max})
+            *limit = checked<uint16_t>(std::clamp<int>(*limit, limits[0]->minimum(), limits[0]->maximum()));
         if (told != std::pair(values.min, values.max))
             status->show_values(values);
     });
@@ -34,11 +32,12 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
     });
 
     QObject::connect(output, &LinkedOutput::limits_changed, output, [=](int minimum, int maximum, const QString &unit) {
-        for (QSpinBox *limit : limits) {
-            const QSignalBlocker silence(limit); // only the user changes the LED
-            limit->setRange(minimum, maximum);
-            limit->setSuffix(unit);
-        }
+        led.status->set_limits([&] {
+            for (QSpinBox *limit : limits) {
+                limit->setRange(minimum, maximum);
+                limit->setSuffix(unit);
+            }
+        });
         led.status->read();
     });
 }

@@ -1,7 +1,5 @@
 #include "plugin_system/plugins/servo/servo_panel.h"
 
-#include <QSignalBlocker>
-
 namespace servo {
 
 void ServoPanel::add_outputs(const ServoDriver &driver) {
@@ -49,7 +47,8 @@ void ServoPanel::add_outputs(const ServoDriver &driver) {
 }
 
 void ServoPanel::limit_position() {
-    if (degrees_.minimum->value() < degrees_.maximum->value())
+    // A lost connection ends the editing, too, but finishes nothing.
+    if (tab.is_started() && degrees_.minimum->value() < degrees_.maximum->value())
         position_->set_range(degrees_.minimum->value(), degrees_.maximum->value());
 }
 
@@ -58,10 +57,7 @@ void ServoPanel::show_degrees(int minimum, int maximum) {
         if (is_all_selected() || output == *selected_)
             grid->knob(output)->set_degrees(minimum, maximum);
     }
-    {
-        const QSignalBlocker silence(driver_.write_back == WriteBack::never ? position_ : nullptr);
-        position_->set_range(minimum, maximum);
-    }
+    position_settings_->set_limits([=, this] { position_->set_range(minimum, maximum); });
     position_settings_->show_again(); // the old limits may have hidden it
 }
 

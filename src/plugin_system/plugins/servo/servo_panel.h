@@ -66,7 +66,10 @@ template <class Dev, class Getter, class Setter> auto output_access(const Dev &d
 }
 
 template <class F> auto *ServoPanel::add_output_settings(F make_access, WriteBack write_back) {
-    auto *settings = add_settings(make_access(*selected_), write_back);
+    // An output that stands outside of the limits of the one that was selected before moves into them.
+    const SettingsOptions options{
+        .write_back = write_back, .on_failure = OnFailure::ignore, .keep_in_limits = write_back != WriteBack::never};
+    auto *settings = new SettingsGroup(tab, make_access(*selected_), {}, options);
     connect(selector_, qOverload<int>(&QComboBox::currentIndexChanged), settings, [=, this] {
         auto access = make_access(*selected_);
         if (is_all_selected())
@@ -92,13 +95,6 @@ template <class Dev> void ServoPanel::add_position(const Dev &device) {
     position_settings_ =
         add_output_settings(output_access(device, &Dev::get_position, &Dev::set_position), driver_.write_back)
             ->add({}, position_);
-    if (driver_.write_back == WriteBack::never)
-        return;
-    // An output that stands outside of the limits of the one that was selected before moves into them.
-    position_settings_->follow([this](int position) {
-        if (position != position_->value())
-            position_settings_->edit([this](int16_t &position) { position = checked<int16_t>(position_->value()); });
-    });
 }
 
 template <class Dev> void ServoPanel::add_period(const Dev &device) {
