@@ -213,11 +213,15 @@ TEST_F(Wifi2Page, SavesNothingThatItHasNotRead) {
     plug_next().misbehave({.error_code = 3}, "get_wifi2_authentication_secret");
     open_page(*master);
     EXPECT_FALSE(can_save()) << "the form's empty secret would switch authentication off";
+    const auto &port = find<QSpinBox>("spin_port");
+    EXPECT_FALSE(port.isEnabled()) << "the answer would replace what is typed";
+    EXPECT_TRUE(find<QPushButton>("button_update").isEnabledTo(tab)) << "new firmware may be what is missing";
     master->misbehave({});
     tab->stop_plugin();
     tab->start_plugin();
     bench.finish_calls();
     EXPECT_TRUE(can_save());
+    EXPECT_TRUE(port.isEnabled());
 }
 
 TEST_F(Wifi2Page, ShowsTheStatusOfTheMode) {

@@ -13,6 +13,7 @@
 #include "widgets/address_edit.h"
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
+#include "widgets/value_control.h"
 
 namespace master {
 
@@ -90,7 +91,7 @@ void Ethernet::add_form() {
         use_authentication_->setText("Use Authentication (FW Version >= 2.2.0 required)");
         for (QWidget *control : std::initializer_list<QWidget *>{use_authentication_, websocket_port_, connections_,
                                                                  websocket_connections_})
-            control->setEnabled(false);
+            forbid(control, this, true);
     }
 }
 

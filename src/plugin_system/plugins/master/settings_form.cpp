@@ -2,8 +2,13 @@
 
 #include <stdexcept>
 
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+
 #include "plugin_system/messages.h"
 #include "widgets/controls.h"
+#include "widgets/value_control.h"
 
 namespace master {
 
@@ -15,8 +20,27 @@ SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, con
 }
 
 void SettingsForm::read() {
+    lock_fields(unanswered_ > 0);
     for (const auto &read : reads_)
         read();
+}
+
+void SettingsForm::take_answer() {
+    if (--unanswered_ > 0)
+        return;
+    save_button->setEnabled(true);
+    lock_fields(false);
+}
+
+void SettingsForm::lock_fields(bool locked) {
+    const auto lock = [&](const auto &fields) {
+        for (QWidget *field : fields)
+            forbid(field, save_button, locked);
+    };
+    lock(findChildren<QAbstractSpinBox *>());
+    lock(findChildren<QComboBox *>());
+    lock(findChildren<QCheckBox *>());
+    lock(findChildren<QLineEdit *>());
 }
 
 void SettingsForm::save() {

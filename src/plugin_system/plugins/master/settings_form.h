@@ -22,8 +22,8 @@ public:
 protected:
     SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts);
 
-    // Reads some of the settings on the background worker, and shows them. Nothing can be saved before all reads are
-    // answered, because the form's first values would replace what is stored.
+    // Reads some of the settings on the background worker, and shows them. Nothing can be entered or saved before all
+    // reads are answered: what is shown then would replace the one, and the form's first values what is stored.
     template <class Read, class Show> void read_settings(Read read, Show show);
 
     // Takes the settings from the form and returns what writes them, reads them back and tells whether both agree. That
@@ -35,6 +35,8 @@ protected:
 
 private:
     void save();
+    void take_answer();
+    void lock_fields(bool locked); // but not the buttons, such as the one for new firmware
 
     const SaveTexts texts_;
     std::vector<std::function<void()>> reads_;
@@ -51,7 +53,7 @@ template <class Read, class Show> void SettingsForm::read_settings(Read read, Sh
             if (std::exchange(*answered, true))
                 return;
             show(settings);
-            save_button->setEnabled(--unanswered_ == 0);
+            take_answer();
         });
     });
 }

@@ -105,12 +105,12 @@ void Wifi::add_form() {
     if (firmware_ < HOSTNAME_FIRMWARE) {
         hostname_->setMaxLength(50);
         hostname_->setText("FW Version >= 2.0.5 required");
-        hostname_->setEnabled(false);
+        forbid(hostname_, this, true);
         form_layout(this)->labelForField(hostname_)->setEnabled(false);
     }
     if (firmware_ < SECRET_FIRMWARE) {
         use_authentication_->setText("Use Authentication (FW Version >= 2.2.0 required)");
-        use_authentication_->setEnabled(false);
+        forbid(use_authentication_, this, true);
     }
 
     connect(connection_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] {

@@ -80,7 +80,8 @@ void Wifi2::add_general_group(const Version &extension_firmware) {
     website_port_ = add_row(general_, "Website Port:", new PortEdit(80));
     website_port_->setRange(2, 65534);
     disable_web_interface_ = add_row(general_, "", new QCheckBox("Disable Web Interface"));
-    connect(disable_web_interface_, &QCheckBox::toggled, website_port_, &QWidget::setDisabled);
+    connect(disable_web_interface_, &QCheckBox::toggled, this,
+            [this](bool disabled) { forbid(website_port_, this, disabled); });
     phy_mode_ = add_row(general_, "PHY Mode:", choice({"B", "G", "N"}));
     phy_mode_->setCurrentIndex(QuorbMaster::WIFI2_PHY_MODE_G);
     use_authentication_ = add_row(general_, "", new QCheckBox("Use Authentication"));
