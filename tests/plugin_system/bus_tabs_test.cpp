@@ -422,6 +422,19 @@ TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
     expect_shown(bench.tab, {"20,-4"});
 }
 
+TEST(CANV2Tab, QueuesThatAreEnteredBeforeTheAnswerStay) {
+    CANTab bench("can_v2");
+    bench.open();
+    bench.tab->stop_plugin();
+    bench.device.misbehave({.delay = 50ms}, "get_queue_configuration_low_level");
+    bench.tab->start_plugin();
+    auto *sizes = bench.tab->findChild<QLineEdit *>("edit_read_buffer_sizes");
+    sizes->selectAll();
+    QTest::keyClicks(sizes, "2");
+    bench.finish_calls();
+    EXPECT_EQ(sizes->text(), "2");
+}
+
 TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     CANTab bench("can_v2");
     bench.device.set("get_read_filter_configuration", {2, 0x1fff'ffff, 0x1234'5678}, 31);

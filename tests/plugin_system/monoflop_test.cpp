@@ -72,12 +72,28 @@ TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
     EXPECT_EQ(tab.times[2]->value(), 1500);
     EXPECT_TRUE(tab.times[2]->isEnabled());
     EXPECT_EQ(tab.changes.first(), "2: 1");
-    EXPECT_EQ(tab.changes.last(), "2: 0");
+    EXPECT_TRUE(bench.wait_for([&] { return tab.changes.last() == "2: 0"; }));
     tab.stop_plugin();
     bench.finish_calls();
     const size_t polls = device.requests("get_monoflop").size();
     QTest::qWait(120);
     EXPECT_EQ(device.requests("get_monoflop").size(), polls);
+}
+
+TEST(Monoflop, ATimeThatIsEnteredBeforeTheAnswerStays) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    device.answer("get_monoflop", [] { return json{false, 700, 0}; });
+    device.misbehave({.delay = 50ms}, "get_monoflop");
+    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
+    tab.start_plugin();
+    tab.times[0]->selectAll();
+    QTest::keyClicks(tab.times[0], "25");
+    bench.finish_calls();
+    QTest::keyClicks(tab.times[0], "00");
+    tab.monoflop->trigger(0);
+    EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"state", true}, {"time", 2500}}));
+    bench.finish_calls();
 }
 
 TEST(Monoflop, SpeaksEachFormOfTheProtocol) {

@@ -7,6 +7,7 @@
 
 #include "core/numbers.h"
 #include "widgets/controls.h"
+#include "widgets/typing.h"
 #include "widgets/value_control.h"
 
 Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
@@ -21,6 +22,7 @@ Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel
         track.time->setDecimals(0);
         track.time->setSingleStep(1);
         track.time->setValue(track.time_ms);
+        follow_typing(track.time);
     }
     timer_.setInterval(50);
     connect(&timer_, &QTimer::timeout, this, [this] { poll(); });
@@ -104,15 +106,17 @@ void Monoflop::read(Track &track) {
 }
 
 void Monoflop::show(Track &track, const MonoflopPort::State &state) {
-    if (state.time_ms > 0)
+    // A time that the user has entered stays until it is used, or until another monoflop runs.
+    const bool entered = !track.running && (is_typed(track.time) || track.time->value() != track.time_ms);
+    if (state.time_ms > 0 && (!entered || state.time_remaining_ms > 0))
         track.time_ms = state.time_ms;
     if (track.running && track.last_value != state.value)
         report(track, state.value);
     track.last_value = state.value;
     if (state.time_remaining_ms == 0) {
         end_tracking(track);
-        if (state.time_ms > 0)
-            track.time->setValue(state.time_ms);
+        if (!entered)
+            track.time->setValue(track.time_ms);
         return;
     }
     set_running(track, true);

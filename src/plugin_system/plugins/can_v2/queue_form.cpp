@@ -65,13 +65,17 @@ QueueForm::QueueForm(can::CANPanel &panel, const QuorbletCANV2 &device)
     queues_->follow([=, this](const Configuration &configuration) {
         for (QWidget *control : controls)
             forbid(control, queues_, false);
+        if (save_->isEnabled()) // what the user has entered stays until it is saved
+            return;
         show_values(configuration);
         save_->setEnabled(false);
     });
 
     const auto enable_save = [this] { save_->setEnabled(true); };
-    for (QSpinBox *spin : {write_buffer_size_, write_buffer_timeout_, write_backlog_size_, read_backlog_size_})
+    for (QSpinBox *spin : {write_buffer_size_, write_buffer_timeout_, write_backlog_size_, read_backlog_size_}) {
         on_change(spin, Report::each_step, this, enable_save);
+        connect(spin->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, enable_save); // from the first key
+    }
     connect(read_buffer_sizes_, &QLineEdit::textChanged, this, enable_save);
     connect(save_, &QPushButton::clicked, this, &QueueForm::save);
 }
@@ -102,7 +106,9 @@ void QueueForm::show_values(const Configuration &configuration) {
 
 void QueueForm::save() {
     try {
-        queues_->edit([entered = get_entered()](Configuration &configuration) { configuration = entered; });
+        const Configuration entered = get_entered();
+        save_->setEnabled(false);
+        queues_->edit([&](Configuration &configuration) { configuration = entered; });
         queues_->read(); // the device may have refused them
     } catch (const std::invalid_argument &error) {
         show_error("Save Queue Configuration Error", error.what());

@@ -1,11 +1,13 @@
 #include "plugin_system/plugins/real_time_clock/alarm_group.h"
 
+#include <algorithm>
 #include <climits>
 
 #include <QHBoxLayout>
 #include <QLabel>
 
 #include "widgets/controls.h"
+#include "widgets/typing.h"
 
 namespace real_time_clock {
 
@@ -67,12 +69,15 @@ void AlarmGroup::connect_clock(PluginBase &tab, const Access<Alarm> &access) {
         forbid(set_, alarm_, false);
         forbid(disable_, alarm_, false);
         // With a short interval the clock tells a new one again and again, while the user enters another.
-        if (get_entered() == std::exchange(shown_, alarm))
+        const bool typing = std::ranges::any_of(findChildren<QAbstractSpinBox *>(), is_typed);
+        if (get_entered() == std::exchange(shown_, alarm) && !typing)
             show_alarm(alarm);
     });
     forbid(set_, alarm_, true);
     forbid(disable_, alarm_, true);
 
+    for (QAbstractSpinBox *spin : findChildren<QAbstractSpinBox *>())
+        follow_typing(spin);
     for (const ValueControl &field : fields_)
         on_change(field, Report::each_step, this, [this] { forbid(set_, this, !get_entered()); });
     const auto write = [this] { alarm_->edit([entered = *get_entered()](Alarm &alarm) { alarm = entered; }); };

@@ -74,7 +74,8 @@ public:
 private:
     void forget_configuration() {
         configured_ = false;
-        type_->setEnabled(false); // a choice would race with the module's answer
+        for (QWidget *field : std::initializer_list<QWidget *>{type_, minimum_repeats_})
+            field->setEnabled(false); // what is entered would race with the module's answer
     }
 
     // One question at a time, or a silent module would hold up everything else that the tab asks for.
@@ -104,6 +105,7 @@ private:
         fill(type_, configuration.remote_type, Echo::on_change);
         configured_ = true;
         type_->setEnabled(true);
+        minimum_repeats_->setEnabled(true);
     }
 
     void write_type(int type) {
