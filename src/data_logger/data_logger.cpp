@@ -63,7 +63,8 @@ DataLogger::~DataLogger() {
     stop();
 }
 
-// Comes back when the connection is ready or lost; the next one comes here again.
+// With a secret, comes back when the connection is ready or lost; the next one comes here again. Without one, a
+// connection that was lost is ready once something has answered.
 void DataLogger::handle_connected() {
     bool is_authenticated;
     do {
