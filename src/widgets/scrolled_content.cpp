@@ -15,6 +15,8 @@ public:
 
 QWidget *add_scrolled_content(QWidget *page) {
     auto *content = new Content;
+    if (QLayout *present = page->layout())
+        content->setLayout(present);
     auto *area = new QScrollArea;
     area->setFocusPolicy(Qt::NoFocus);
     area->setFrameShape(QFrame::NoFrame);

@@ -5,8 +5,10 @@
 #include <QEvent>
 #include <QScreen>
 #include <QStyle>
+#include <QVBoxLayout>
 #include <QVariant>
-#include <QWidget>
+
+#include "widgets/scrolled_content.h"
 
 namespace {
 
@@ -17,6 +19,18 @@ QSize room_on_screen(const QWidget &window) {
     // The frame isn't there before the window is.
     const int title_bar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
     return window.screen()->availableGeometry().size() - QSize(0, title_bar);
+}
+
+// What needs more room than the screen has scrolls, or the buttons at its end would be out of reach.
+void scroll_if_too_large(QWidget &window) {
+    const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
+    if (least.boundedTo(room_on_screen(window)) == least || !qobject_cast<QVBoxLayout *>(window.layout()))
+        return;
+    const int scroll_bar = window.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const QSize size = window.size().expandedTo(least) + QSize(scroll_bar, 0);
+    add_scrolled_content(&window);
+    window.setMinimumSize(0, 0);
+    window.resize(size);
 }
 
 QSize suitable_size(const QWidget &window) {
@@ -48,6 +62,7 @@ bool WindowFilter::eventFilter(QObject *watched, QEvent *event) {
     const bool has_frame = window->windowType() == Qt::Window || window->windowType() == Qt::Dialog;
     if (has_frame && !window->property(HAS_SIZE).toBool()) {
         keep_size(window);
+        scroll_if_too_large(*window);
         window->resize(suitable_size(*window));
     }
     return false;

@@ -3,8 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDialog>
+#include <QPushButton>
 #include <QScreen>
-#include <QWidget>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QVBoxLayout>
 
 TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
     const WindowFilter filter(qApp);
@@ -27,4 +31,24 @@ TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
     const QSize largest = shown_size({4000, 3000}, 13);
     EXPECT_EQ(largest.width(), screen.width());
     EXPECT_LT(largest.height(), screen.height()) << "the frame needs room, too";
+}
+
+TEST(WindowFilter, AWindowThatNeedsMoreThanTheScreenScrolls) {
+    const WindowFilter filter(qApp);
+    QDialog window;
+    auto *rows = new QVBoxLayout(&window);
+    for (int i = 0; i < 100; ++i)
+        rows->addWidget(new QPushButton("Step"));
+    auto *hidden = new QPushButton("Hidden");
+    hidden->hide();
+    rows->addWidget(hidden);
+    window.show();
+    const QSize screen = window.screen()->availableGeometry().size();
+    EXPECT_LT(window.height(), screen.height());
+    QApplication::processEvents();
+    EXPECT_LT(window.height(), screen.height());
+    EXPECT_TRUE(window.findChild<QScrollArea *>()->verticalScrollBar()->isVisible());
+    EXPECT_FALSE(window.findChild<QScrollArea *>()->horizontalScrollBar()->isVisible());
+    EXPECT_TRUE(rows->itemAt(99)->widget()->isVisible());
+    EXPECT_FALSE(hidden->isVisible());
 }

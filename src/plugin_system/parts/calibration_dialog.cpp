@@ -61,7 +61,7 @@ void CalibrationDialog::add_close_button() {
 // is narrower than the window can be, and far higher.
 void CalibrationDialog::resizeEvent(QResizeEvent *event) {
     TabDialog::resizeEvent(event);
-    if (rows_->hasHeightForWidth())
+    if (layout() == rows_ && rows_->hasHeightForWidth()) // else they scroll
         setMinimumHeight(rows_->totalHeightForWidth(std::max(width(), rows_->totalMinimumSize().width())));
 }
 
