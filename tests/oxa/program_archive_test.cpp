@@ -212,6 +212,25 @@ TEST_F(Extraction, NeverLeavesItsPlace) {
     EXPECT_FALSE(fs::exists(root / "home/qn/evil") || fs::exists(root / "home/evil"));
 }
 
+// The user owns the folder around it, so a program of his can be fast enough to swap it.
+TEST_F(Extraction, NeverEntersWhatAProgramHasPutInItsPlace) {
+    const std::string patches = "/usr/lib/python3/dist-packages/board_owners.py";
+    client.board.write_file(patches, client.board.read_file(patches) + R"(
+make_directory = os.mkdir
+
+def mkdir(path, *arguments):
+    make_directory(path, *arguments)
+    if path.startswith('/home/qn/extracted-'):
+        os.rmdir(path)
+        os.symlink('/etc', path)
+
+os.mkdir = mkdir
+)");
+    const ScriptResult result = extract({VERSION, {"programs/abc/program.conf", ""}});
+    EXPECT_EQ(result.exit_code, 6);
+    EXPECT_FALSE(fs::exists(client.board.folder() / "etc/programs") || fs::exists(job()));
+}
+
 TEST_F(Extraction, KeepsWhatProgramsAreMadeOf) {
     const ScriptResult result = extract({VERSION,
                                          {"programs/other/data", "shared"},

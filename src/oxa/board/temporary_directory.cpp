@@ -7,11 +7,11 @@
 namespace oxa {
 
 TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner)
-    : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)) {
+    : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)), owner_(owner) {
     try {
-        create_directory(session, path_, 0755, owner, QuorbOXA::DIRECTORY_FLAG_EXCLUSIVE);
+        create_directory(session, path_, 0700, owner); // nobody can guess its name
     } catch (...) {
-        remove(); // perhaps only the answer was lost
+        remove(); // perhaps only the answer is missing
         throw;
     }
 }
@@ -22,7 +22,7 @@ TemporaryDirectory::~TemporaryDirectory() {
 }
 
 void TemporaryDirectory::remove() const {
-    clean_up([this] { remove_files(scripts_, {}, {path_}); });
+    clean_up([this] { remove_files(scripts_, {}, {path_}, owner_); });
 }
 
 } // namespace oxa

@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// A directory that a job needs on the board only for a while.
+// A directory that a job needs on the board only for a while. Others than its owner can't look into it.
 class TemporaryDirectory {
 public:
     TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner);
@@ -21,6 +21,7 @@ private:
 
     const ScriptRunner scripts_;
     const QString path_;
+    const int owner_; // whose rights are enough to remove it, whatever the user's programs put there meanwhile
     bool kept_ = false;
 };
 

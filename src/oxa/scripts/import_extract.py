@@ -115,9 +115,25 @@ def unpack(archive, identifiers):
             os.utime(path, (member.mtime, member.mtime))
 
 
+def open_directory(path):
+    """The user's programs could put a link into the place of one."""
+    return os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
+
+
 def give_to_user(path):
-    os.chown(path, USER, USER)
-    os.chmod(path, 0o755)
+    directory = open_directory(path)
+    os.fchown(directory, USER, USER)
+    os.fchmod(directory, 0o755)
+    os.close(directory)
+
+
+def enter_new_directory(path):
+    os.mkdir(path, 0o700)
+    directory = open_directory(path)
+    if os.fstat(directory).st_uid != os.getuid():
+        raise ValueError('{0} was replaced'.format(path))
+    os.fchdir(directory)
+    os.close(directory)
 
 
 def run_or_fail(exit_code, *command):
@@ -145,8 +161,7 @@ def import_programs(directory, identifiers):
 
     # Whoever stops this has to find what it leaves: the name follows from that of the directory.
     extracted = '/home/qn/extracted-' + os.path.basename(directory)
-    os.mkdir(extracted, 0o700)
-    os.chdir(extracted)
+    enter_new_directory(extracted)
     unpack(archive, identifiers)
     for identifier in identifiers:
         if not os.path.isdir('programs/' + identifier):
