@@ -31,16 +31,21 @@ void DecimalSpinBox::set_device_value(qint64 value) {
 // "1.25" and "1,25" are the same number in every language; Qt would drop the separator that the locale doesn't have.
 // A lone separator is always the decimal one, so "1,250" is 1.25: the field shows it as its locale's at once. Of two
 // with three digits between them the first one separates thousands, as in "1.250,5" and "1,250.5". "1.250.000" isn't
-// taken.
+// taken. In a whole number every separator is one of thousands, and "1.5" isn't taken.
 QValidator::State DecimalSpinBox::validate(QString &text, int &position) const {
-    static const QRegularExpression THOUSANDS("([.,\\x{066B}])(?=\\d{3}(?!\\1\\d)[.,\\x{066B}])",
-                                              QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression DECIMAL("[.,\\x{066B}]"); // the last one is Arabic
-    if (decimals() > 0) {
-        const int characters_behind = text.size() - position;
-        text.remove(THOUSANDS).replace(DECIMAL, locale().decimalPoint());
-        position = text.size() - characters_behind;
-    }
+    const auto pattern = [](const char *text) {
+        return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
+    };
+    static const QRegularExpression SEPARATOR = pattern("[.,\\x{066B}]"); // the last one is Arabic
+    static const QRegularExpression THOUSANDS = pattern("([.,\\x{066B}])(?=\\d{3}(?!\\1\\d)[.,\\x{066B}])");
+    static const QRegularExpression WHOLE_THOUSANDS = pattern("[.,\\x{066B}](?=(\\d{3})?(?!\\d))");
+
+    const int characters_behind = text.size() - position;
+    if (decimals() > 0)
+        text.remove(THOUSANDS).replace(SEPARATOR, locale().decimalPoint());
+    else if (text.remove(WHOLE_THOUSANDS).contains(SEPARATOR))
+        return QValidator::Invalid;
+    position = text.size() - characters_behind;
     return QDoubleSpinBox::validate(text, position);
 }
 

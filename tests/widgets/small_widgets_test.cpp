@@ -117,6 +117,25 @@ TEST(DecimalSpinBox, TakesBothDecimalSeparatorsInEveryLanguage) {
     }
 }
 
+TEST(DecimalSpinBox, TakesWholeNumbersWithAndWithoutThousands) {
+    for (const char *language : {"en_US", "de_DE", "fr_FR", "ar_EG"}) {
+        for (const char *text : {"1500000", "1.500.000", "1,500,000"}) {
+            SCOPED_TRACE(std::string(text) + " in " + language);
+            DecimalSpinBox typed({1, 4e9, 0, 1, {}}, 1), pasted({1, 4e9, 0, 1, {}}, 1);
+            typed.setLocale(QLocale(language));
+            type(typed, text);
+            EXPECT_EQ(typed.value(), 1'500'000);
+
+            pasted.setLocale(QLocale(language));
+            paste(pasted, text);
+            EXPECT_EQ(pasted.value(), 1'500'000);
+            paste(pasted, "1.5");
+            paste(pasted, "1,5");
+            EXPECT_EQ(pasted.value(), 1'500'000);
+        }
+    }
+}
+
 TEST(DecimalSpinBox, RefusesWhatIsNoDecimalNumber) {
     for (const char *language : {"en_US", "de_DE"}) {
         DecimalSpinBox spin({0, 2000, 3, 1, {}}, 1000);

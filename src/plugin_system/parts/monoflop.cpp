@@ -41,7 +41,7 @@ Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel
 Monoflop::Channel Monoflop::make_channel(int number, const QString &on, const QString &off) {
     const auto name = [number](const QString &text) { return QString("%1 %2").arg(text).arg(number); };
     return {number, named(choice_of_values({{on, 1}, {off, 0}}), name("Monoflop Value")),
-            named(new QDoubleSpinBox, name("Monoflop Time"))};
+            named(new DecimalSpinBox({}, 1), name("Monoflop Time"))};
 }
 
 void Monoflop::read() {
