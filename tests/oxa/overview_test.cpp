@@ -44,6 +44,14 @@ struct Overview : OxaTab {
         wait_for_answer(before);
     }
 
+    void come_back() {
+        const int before = answers;
+        pages->setCurrentIndex(1);
+        pages->setCurrentIndex(0);
+        EXPECT_EQ(rows(interfaces)[0][0], "Collecting data...");
+        wait_for_answer(before);
+    }
+
     void wait_for_answer(int before) {
         EXPECT_TRUE(bench.wait_for([&] { return answers > before && processes->model()->rowCount() > 0; }));
     }
@@ -91,6 +99,7 @@ TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
         traffic["eth" + std::to_string(i)] = {0, 0};
     set_overview(traffic);
     open_overview();
+    come_back(); // while the board was opening, there may have been a second look
     ASSERT_EQ(rows(interfaces).size(), 12);
     EXPECT_EQ(rows(interfaces)[0].mid(1), QStringList({collecting, collecting}));
 
@@ -108,11 +117,7 @@ TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
         EXPECT_EQ(table[i][2], "0.0 KiB/s");
     }
 
-    pages->setCurrentIndex(1); // whoever comes back sees rates of now
-    pages->setCurrentIndex(0);
-    EXPECT_EQ(rows(interfaces)[0][0], collecting);
-    const int before = answers;
-    wait_for_answer(before);
+    come_back(); // then the rates are those of now
     EXPECT_EQ(rows(interfaces)[2][1], collecting);
 }
 
