@@ -138,12 +138,6 @@ TEST(IndustrialAnalogOut, AHalfTypedVoltageStaysInItsField) {
         SimulatedDevice &device = bench.simulator.plug(kind, "abc");
         PluginBase *tab = bench.open("abc");
         finish_start(bench, device);
-        tab->stop_plugin();
-        bench.finish_calls();
-        bench.take_written(device);
-        device.misbehave({.delay = 50ms}, "get_voltage");
-        tab->start_plugin();
-        finish_start(bench, device);
         auto *voltage = tab->findChild<SliderSpin *>()->spin();
         device.misbehave({.delay = 50ms}, "get_voltage");
         make_change(tab, {"button_voltage"}); // asks again

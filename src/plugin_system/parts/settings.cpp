@@ -30,8 +30,9 @@ bool SettingsBase::Field::is_being_edited() const {
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
     : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, [this] {
+        // What waits to be saved stays, and the button says so. Nothing says that an edit waits for another one.
         if (options_.when == WriteWhen::edited)
-            set_unsent(false); // nothing tells any more that it waits for another edit
+            set_unsent(false);
         read();
     });
     gathering_.setSingleShot(true);
