@@ -12,12 +12,25 @@ from prelude import *
 
 JOB_PATH = '/etc/init.d/oxaapid-program-import'
 
+
+def remove(path):
+    """As root, though it may belong to the user already, whose programs could put links in there meanwhile."""
+    directory = os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
+    os.fchown(directory, 0, 0)
+    os.fchmod(directory, 0o700)
+    os.fchdir(directory)
+    for name in os.listdir('.'):
+        shutil.rmtree(name)
+    os.chdir('/')
+    os.rmdir(path)
+
+
 if len(sys.argv) < 2:
     fail(2, u'Missing parameters')
 
 try:
     if os.path.isdir(sys.argv[1]):
-        shutil.rmtree(sys.argv[1])
+        remove(sys.argv[1])
     if os.path.isfile(JOB_PATH):
         with open(JOB_PATH) as f:
             directories = re.findall("/home/qn/extracted-[^'/]+", f.read())
