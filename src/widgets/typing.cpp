@@ -3,8 +3,10 @@
 #include <QLineEdit>
 
 void follow_typing(QAbstractSpinBox *spin) {
-    QObject::connect(spin, &QAbstractSpinBox::editingFinished, spin,
-                     [text = spin->findChild<QLineEdit *>()] { text->setModified(false); });
+    auto *text = spin->findChild<QLineEdit *>();
+    // A text that the field corrects while it is typed, such as its decimal separator, would lose the mark.
+    QObject::connect(text, &QLineEdit::textEdited, text, [text] { text->setModified(true); });
+    QObject::connect(spin, &QAbstractSpinBox::editingFinished, text, [text] { text->setModified(false); });
 }
 
 bool is_typed(const QAbstractSpinBox *spin) {

@@ -20,6 +20,7 @@
 #include "widgets/secret_row.h"
 #include "widgets/slider_spin.h"
 #include "widgets/spin_boxes.h"
+#include "widgets/typing.h"
 #include "widgets/value_control.h"
 
 namespace {
@@ -115,6 +116,22 @@ TEST(DecimalSpinBox, TakesBothDecimalSeparatorsInEveryLanguage) {
             EXPECT_EQ(pasted.value(), value);
         }
     }
+}
+
+TEST(DecimalSpinBox, BelongsToTheUserUntilTheEditingEnds) {
+    DecimalSpinBox spin({0, 12, 3, 0.1, " V"}, 1000);
+    spin.setLocale(QLocale("de_DE"));
+    follow_typing(&spin);
+    for (const char key : {'1', '.', '5'}) {
+        QTest::keyClick(&spin, key);
+        EXPECT_TRUE(is_typed(&spin)) << key;
+    }
+    QTest::keyClick(&spin, Qt::Key_Return);
+    EXPECT_FALSE(is_typed(&spin));
+    paste(spin, "1.5");
+    EXPECT_TRUE(is_typed(&spin));
+    spin.setValue(3);
+    EXPECT_FALSE(is_typed(&spin));
 }
 
 TEST(DecimalSpinBox, TakesWholeNumbersWithAndWithoutThousands) {
