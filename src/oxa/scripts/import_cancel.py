@@ -20,7 +20,10 @@ def remove(path):
     os.fchmod(directory, 0o700)
     os.fchdir(directory)
     for name in os.listdir('.'):
-        shutil.rmtree(name)
+        if os.path.isdir(name) and not os.path.islink(name):
+            shutil.rmtree(name)
+        else:
+            os.remove(name)
     os.chdir('/')
     os.rmdir(path)
 
