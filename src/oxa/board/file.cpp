@@ -264,14 +264,12 @@ void download(const File &source, const QString &target, const Progress &progres
     tell_all(0);
 }
 
-std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {
-    const Object directory =
-        session.get("Could not open directory object", &QuorbOXA::open_directory, on_board(session, path).id());
+static std::vector<DirectoryEntry> read_entries(const Session &session, const Object &directory) {
     const QString message = QString("Could not get next entry of directory object %1").arg(directory.id());
     std::vector<DirectoryEntry> entries;
     try {
         for (;;) {
-            const auto entry = session.call(message, &QuorbOXA::get_next_directory_entry, directory.id());
+            const auto entry = session.call_once(message, &QuorbOXA::get_next_directory_entry, directory.id());
             entries.push_back({text_of(Object(session, entry.name_string_id)), entry.type});
         }
     } catch (const BoardError &error) {
@@ -279,6 +277,14 @@ std::vector<DirectoryEntry> list_directory(const Session &session, const QString
             throw;
     }
     return entries;
+}
+
+std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {
+    const Object name = on_board(session, path);
+    return session.insist([&] { // from the first one, since the board has gone on behind an entry that got lost
+        return read_entries(session,
+                            session.get("Could not open directory object", &QuorbOXA::open_directory, name.id()));
+    });
 }
 
 void create_directory(const Session &session, const QString &path, int permissions, int owner, int flags) {

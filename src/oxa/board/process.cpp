@@ -72,8 +72,16 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
 }
 
 void Process::kill(int signal) const {
-    session().insist([&] { call_once("Could not kill process object %1", &QuorbOXA::kill_process, signal); },
-                     [this] { return state().state != QuorbOXA::PROCESS_STATE_RUNNING; });
+    const auto send = [&] {
+        try {
+            call_once("Could not kill process object %1", &QuorbOXA::kill_process, signal);
+        } catch (const Error &error) {
+            // Only the answer is late. Another one could interrupt what the process does at the first, such as saving.
+            if (signal == QuorbOXA::PROCESS_SIGNAL_KILL || error.value != Error::TIMEOUT)
+                throw;
+        }
+    };
+    session().insist(send, [this] { return state().state != QuorbOXA::PROCESS_STATE_RUNNING; });
 }
 
 } // namespace oxa

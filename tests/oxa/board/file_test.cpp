@@ -205,8 +205,10 @@ TEST_F(BoardFiles, AStoppedDownloadLeavesNothingOfItself) {
 TEST_F(BoardFiles, ListsAndMakesDirectories) {
     create_directory(session, "/home/qn/a/b", 0755, USER);
     client.board.write_file("/home/qn/a/file", "");
+    client.connection.set_timeout(0.5);
+    client.board.fail("get_next_directory_entry", {.no_answer = true});
     std::vector<std::pair<QString, int>> entries;
-    for (const auto &[name, type] : list_directory(session, "/home/qn/a"))
+    for (const auto &[name, type] : list_directory(session.fresh(), "/home/qn/a"))
         entries.emplace_back(name, type);
     EXPECT_THAT(entries, ElementsAre(std::pair(QString("b"), QuorbOXA::DIRECTORY_ENTRY_TYPE_DIRECTORY),
                                      std::pair(QString("file"), QuorbOXA::DIRECTORY_ENTRY_TYPE_REGULAR)));

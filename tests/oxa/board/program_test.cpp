@@ -173,6 +173,19 @@ TEST(ProgramsOnASlowBoard, LoseNothing) {
         }));
 }
 
+// It may be saving its data since the first one, as a program does that "Exit" has told to end.
+TEST(ProgramsOnASlowBoard, GetASignalOnlyOnce) {
+    BoardClient client;
+    client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
+    const File null = File::open(client.session, "/dev/null");
+    const Process process = Process::start(client.session, {"/bin/run", {}, {}}, USER, {null, null, null});
+    client.connection.set_timeout(0.2);
+    client.board.fail("kill_process", {.no_answer = true});
+    process.kill(QuorbOXA::PROCESS_SIGNAL_CONTINUE); // which it survives here
+    EXPECT_EQ(process.state().state, QuorbOXA::PROCESS_STATE_RUNNING);
+    EXPECT_EQ(client.board.calls("kill_process").size(), 1);
+}
+
 TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     BoardClient client;
     client.connection.set_timeout(0.2);
