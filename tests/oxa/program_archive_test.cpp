@@ -420,6 +420,19 @@ TEST_F(ProgramArchive, BringsProgramsBack) {
     EXPECT_TRUE(rows().value(2).endsWith("|Existing"));
 }
 
+TEST_F(ProgramArchive, NeedsNoMessageWhenTheBoardHasRestarted) {
+    open_page("tab_export");
+    start_export();
+    EXPECT_EQ(bench.take_message(), "Selected programs successfully exported.");
+    reopen_import();
+    board.fail("get_programs", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID});
+    choose(archive);
+    click("button_browse_archive");
+    auto *refreshing = page->findChild<QWidget *>("progress_refresh_programs");
+    EXPECT_TRUE(bench.wait_for([&] { return refreshing->isHidden(); }));
+    EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>());
+}
+
 TEST_F(ProgramArchive, ExportCanBeCancelledAtEveryStep) {
     board.write_file("/home/qn/programs/greenhouse/bin/data", make_data());
     open_page("tab_export");

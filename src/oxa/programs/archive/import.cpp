@@ -63,7 +63,8 @@ static void run_import(const BusyDialog &dialog, const Session &session, const S
 OXATabImportExportImport::OXATabImportExportImport(const BoardContext &board)
     : OXATab(board),
       archive_(new FileEdit("Open Archive")),
-      programs_(new ProgramChooser(named(new QPushButton("Import and Reboot"), "Import"), "Import Error")) {
+      programs_(
+          new ProgramChooser(board.session, named(new QPushButton("Import and Reboot"), "Import"), "Import Error")) {
     archive_->set_filter("Quenlo OXA-Quorb Archives(*.qnrqa);;All Files(*)");
     add_row(this, "Archive:", archive_);
     archive_->findChild<QPushButton *>()->setObjectName("button_browse_archive");

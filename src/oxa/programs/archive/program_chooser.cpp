@@ -8,8 +8,8 @@
 #include <QTreeWidget>
 
 #include "core/job.h"
+#include "oxa/oxa_tab.h"
 #include "oxa/programs/program_texts.h"
-#include "plugin_system/messages.h"
 
 namespace oxa {
 
@@ -20,8 +20,9 @@ static QString language_name(const ProgramOptions &options) {
     return language ? language->display_name : options.text("language", "<unknown>");
 }
 
-ProgramChooser::ProgramChooser(QPushButton *action, const QString &error_title)
-    : error_title_(error_title),
+ProgramChooser::ProgramChooser(const Session &session, QPushButton *action, const QString &error_title)
+    : session_(session),
+      error_title_(error_title),
       tree_(new QTreeWidget),
       busy_(new QProgressBar),
       refresh_(new QPushButton("Refresh")),
@@ -73,8 +74,7 @@ void ProgramChooser::refresh(std::function<std::vector<ListedProgram>()> read) {
         },
         [this](const Failure &failure) {
             set_refreshing(false);
-            if (!failure_as<SessionEnded>(failure))
-                show_error(error_title_, failure.text());
+            show_failure(session_, error_title_, failure.text());
         });
 }
 

@@ -17,8 +17,8 @@ class ProgramChooser final : public QWidget {
     Q_OBJECT
 
 public:
-    // read runs in a job. What it throws is shown under the title.
-    ProgramChooser(QPushButton *action, const QString &error_title);
+    // read runs in a job. What it throws is shown under the title, as long as the session lives.
+    ProgramChooser(const Session &session, QPushButton *action, const QString &error_title);
 
     void add_status_column(); // whether a program is "New" or "Existing" on the board
     void refresh(std::function<std::vector<ListedProgram>()> read);
@@ -35,6 +35,7 @@ private:
     void update_buttons();
     QStringList selected_identifiers() const;
 
+    const Session session_;
     const QString error_title_;
     QTreeWidget *const tree_;
     QProgressBar *const busy_;
