@@ -419,6 +419,15 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     wizard->reject();
     EXPECT_TRUE(waits_until_gone(bin + "big"));
     EXPECT_EQ(files(), 7);
+
+    // While the board is late to tell that it has opened the new one.
+    upload({"a"});
+    ASSERT_TRUE(waits_for("a"));
+    board.fail("open_file", {.no_answer = true, .about = bin + "a.quorbv-upload"});
+    click("button_replace");
+    ASSERT_TRUE(board.wait_for([&] { return files() == 8; }));
+    wizard->reject();
+    EXPECT_TRUE(waits_until_gone(bin + "a.quorbv-upload"));
 }
 
 TEST_F(ProgramWizards, HaveRoomForLongNames) {

@@ -50,10 +50,11 @@ public:
     bool copy(const Transfer &file, bool replace, const Progress &progress) override {
         const QString target = folder_ + file.target;
         const QString written = replace ? target + ".quorbv-upload" : target;
-        const std::optional<File> opened = open(file, written, replace);
-        if (!opened)
-            return false;
+        std::optional<File> opened;
         try {
+            opened = open(file, written, replace);
+            if (!opened)
+                return false;
             progress(0);
             upload(file.source, *opened, progress);
             if (replace)
@@ -61,7 +62,8 @@ public:
                     scripts_.run("rename", {written, target, "replace"}, {.user = USER});
                 });
         } catch (...) {
-            remove(written);
+            if (opened || replace) // else it may be somebody else's
+                remove(written);
             throw;
         }
         return true;
