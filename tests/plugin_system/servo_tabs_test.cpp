@@ -147,6 +147,8 @@ TEST_F(ServoTab, AllServosHaveNoSettingsToReadAndStartSwitchedOff) {
     emit find<QSpinBox>("spin_pulse_width_min")->editingFinished();
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_pulse_width", 255, {{"min", 1000}, {"max", 2000}})))
         << "one output had it, the others may not";
+    emit find<QSpinBox>("spin_position")->editingFinished();
+    EXPECT_THAT(take_written(), IsEmpty()) << "who only passes by the position with Tab moves nothing";
 }
 
 TEST_F(ServoTab, APositionBeyondTheLimitsShownMovesIntoThem) {

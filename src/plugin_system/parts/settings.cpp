@@ -55,9 +55,10 @@ void SettingsBase::add_control(const QString &label, const ValueControl &control
     forbid(widget, this, !known_);
 
     QSlider *slider = slider_of(control);
-    // A slider reports the same number again only when the user presses Enter, to have a command repeated.
+    // A slider reports the same number again only when the user presses Enter, to have a command repeated. Leaving its
+    // field as it was must not move a motor.
     on_change(control, options_.when == WriteWhen::edited ? Report::when_finished : Report::each_step, this,
-              [this, index, repeated = slider != nullptr] { edited(index, repeated); });
+              [this, index, is_slider = slider != nullptr] { edited(index, is_slider || unsure_); });
     if (QAbstractSpinBox *spin = spin_of(control)) {
         follow_typing(spin);
         connect(spin, &QAbstractSpinBox::editingFinished, this, [this, index] { edited(index); });
@@ -204,7 +205,7 @@ void SettingsBase::take(WriteBack write_back) {
 void SettingsBase::edited(size_t index, bool repeated) {
     Field &field = fields_[index];
     const auto value = get_value(field.control);
-    if (filling_ || !known_ || !value || (value == field.shown && !unsure_ && !repeated))
+    if (filling_ || !known_ || !value || (value == field.shown && !repeated))
         return;
     if (!tab_.is_started()) { // a lost connection has taken the focus from a number that isn't finished
         if (const QAbstractSpinBox *spin = spin_of(field.control); !spin || !is_typed(spin))
