@@ -102,6 +102,24 @@ TEST(Settings, ANumberThatIsBeingTypedStays) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(2, 123)));
 }
 
+TEST(Settings, AnEditCountsBeforeTheModuleHasToldThatItsFirmwareRuns) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");
+    PluginBase *tab = bench.open("abc");
+    auto *heater = tab->findChild<QAbstractButton *>("check_enable_heater");
+    ASSERT_TRUE(bench.wait_for([&] { return heater->isEnabled(); }));
+    tab->stop_plugin();
+    device.misbehave({.delay = 100ms}, "get_bootloader_mode");
+    bench.take_written(device);
+    tab->start_plugin();
+    heater->click();
+    EXPECT_FALSE(tab->is_started());
+    ASSERT_TRUE(bench.wait_for([&] { return tab->is_started(); }));
+    bench.finish_calls();
+    EXPECT_THAT(bench.take_written(device), ElementsAre(Call("set_heater_configuration", 1)));
+    EXPECT_TRUE(heater->isChecked());
+}
+
 TEST(Settings, ALostConnectionFinishesNoNumber) {
     HallEffect hall;
     hall.open();
