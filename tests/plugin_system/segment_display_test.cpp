@@ -115,6 +115,7 @@ TEST(SegmentDisplays, FollowTheCounterUntilItHasFinished) {
                 make_change(tab, change);
         };
 
+        display.misbehave({.delay = 150ms}, "get_segments"); // longer than it takes until the next question
         start(9999, 60'000);
         EXPECT_TRUE(bench.wait_for([&] { return lit("button_digit_4_top"); })); // 0
 

@@ -44,7 +44,7 @@ static void build(ControlRows &rows, const Dev &device) {
                      [settings](const Picture &picture) {
                          settings->edit([&](Display &display) { display.picture = picture; });
                      },
-                 .read = [settings] { settings->read(); },
+                 .picture = settings,
                  .start_counter = std::bind_front(&Dev::start_counter, device),
                  .counter_finished = device.CALLBACK_COUNTER_FINISHED});
 }

@@ -113,9 +113,13 @@ QComboBox *brightness_choice() {
 
 void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &display) {
     PluginBase &tab = rows.tab;
+    const auto read = [picture = display.picture] {
+        if (!picture->is_reading()) // else a slow answer would always be too old
+            picture->read();
+    };
     auto *following = new QTimer(panel);
     following->setInterval(100);
-    QObject::connect(following, &QTimer::timeout, panel, display.read);
+    QObject::connect(following, &QTimer::timeout, panel, read);
     QObject::connect(&tab, &PluginBase::stopped, following, &QTimer::stop);
     panel->on_change([=](const Picture &picture) {
         following->stop(); // the change ends the display's counter
@@ -125,7 +129,7 @@ void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &d
         following->stop();
         // An answer that is still on its way may be older than the last value.
         tab.read_for(
-            panel, [] {}, display.read);
+            panel, [] {}, read);
     });
 
     rows.next_control_row();

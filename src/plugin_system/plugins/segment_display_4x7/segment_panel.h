@@ -42,7 +42,7 @@ QComboBox *brightness_choice();
 
 struct SegmentDisplay {
     std::function<void(const Picture &)> set_picture;
-    std::function<void()> read;
+    SettingsBase *picture;
     std::function<void(int from, int to, int increment, int length_ms)> start_counter; // may block
     Callback<> counter_finished;
 };

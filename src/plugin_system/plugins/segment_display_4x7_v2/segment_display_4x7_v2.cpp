@@ -41,7 +41,7 @@ static void build(ControlRows &rows, const Dev &device) {
     add_counter(
         rows, panel,
         {.set_picture = [segments](const Picture &picture) { segments->edit([&](Picture &p) { p = picture; }); },
-         .read = [segments] { segments->read(); },
+         .picture = segments,
          .start_counter = std::bind_front(&Dev::start_counter, device),
          .counter_finished = device.CALLBACK_COUNTER_FINISHED});
 }
