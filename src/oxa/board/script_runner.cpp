@@ -10,6 +10,7 @@
 #include <QRegularExpression>
 
 #include "core/utf8.h"
+#include "oxa/board/file_changes.h"
 
 // The build packs the scripts into the program.
 static const QString PACKED_SCRIPTS = ":/oxa/scripts/";
@@ -255,14 +256,24 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
 
 // If only the answer was late or lost, the script runs all the same. It is the one with these streams.
 Process ScriptRunner::start(const Command &command, int user, const StandardStreams &streams) const {
-    return session_.insist([&] { return Process::start(session_, command, user, streams); },
-                           [&]() -> std::optional<Process> {
-                               for (const Process &process : Process::all(session_)) {
-                                   if (process.streams().output.id() == streams.output.id())
-                                       return process;
-                               }
-                               return {};
-                           });
+    const auto find = [&]() -> std::optional<Process> {
+        for (const Process &process : Process::all(session_)) {
+            if (process.streams().output.id() == streams.output.id())
+                return process;
+        }
+        return {};
+    };
+    try {
+        return session_.insist([&] { return Process::start(session_, command, user, streams); }, find);
+    } catch (const std::exception &) {
+        throw;
+    } catch (...) { // the job was stopped while the answer was late
+        clean_up([&] {
+            if (const auto process = find())
+                process->kill();
+        });
+        throw;
+    }
 }
 
 File ScriptRunner::no_input() const {

@@ -160,6 +160,15 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     wait_for_jobs();
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(1));
     EXPECT_FALSE(told);
+
+    // The board has started it, but is late to tell.
+    client.connection.set_timeout(0.3);
+    client.board.fail("spawn_process", {.no_answer = true});
+    job = run_job(&context, [this] { scripts.run(NAME); });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("spawn_process").size() == 2; }));
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_THAT(client.board.calls("kill_process"), SizeIs(2));
 }
 
 // Otherwise it would go on alone, and whoever started it would do so again.
