@@ -314,6 +314,13 @@ TEST_F(MotorTab, BrakesAtOnceWhileTheDeviceAnswersNothing) {
     device->misbehave({});
 }
 
+TEST_F(MotorTab, ShowsAStepModeThatIsToldSlowly) {
+    device = &bench.simulator.plug("stepper", "abc");
+    device->misbehave({.delay = 600ms}, "get_step_mode"); // which is also polled each second
+    tab = bench.open("abc");
+    EXPECT_TRUE(bench.wait_for([&] { return tab->findChild<QComboBox *>("combo_mode")->isEnabled(); }));
+}
+
 TEST_F(MotorTab, WarnsBeforeASteppersRectification) {
     open("stepper");
     auto *rectification = find<QCheckBox>("check_enable_synchronous_rectification");
