@@ -91,6 +91,11 @@ void SettingsBase::read() {
     queue_read();
 }
 
+void SettingsBase::read_regularly() {
+    if (answer_ == Answer::none)
+        read();
+}
+
 bool SettingsBase::read_ended() {
     const bool outdated = std::exchange(answer_, Answer::none) == Answer::outdated;
     if (outdated)

@@ -41,9 +41,9 @@ using Place = std::function<void(const QString &label, QWidget *control, const Q
 // that is written reads it. What has been finished replaces every answer to an earlier question.
 class SettingsBase : public QObject {
 public:
-    void read(); // as each start of the tab does; an answer that is still to come is then too old
-    bool is_reading() const { return answer_ != Answer::none; }
-    void show_again(); // after the limits of a control have changed
+    void read();           // as each start of the tab does; an answer that is still to come is then too old
+    void read_regularly(); // waits for that answer, or a slow one would always be too old
+    void show_again();     // after the limits of a control have changed
     // Changes the limits of controls. A value that moves with them is no edit.
     void set_limits(const std::function<void()> &change);
     std::vector<QWidget *> widgets() const;

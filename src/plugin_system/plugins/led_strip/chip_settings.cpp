@@ -108,8 +108,8 @@ void ChipSettings::show_chip_type(int type) {
         const QScopedValueRollback showing(showing_chip_, true);
         chip_type->setCurrentIndex(index);
     }
-    if (mapping_setting_ && !mapping_setting_->is_reading())
-        mapping_setting_->read();
+    if (mapping_setting_)
+        mapping_setting_->read_regularly();
 }
 
 void ChipSettings::change_chip() {

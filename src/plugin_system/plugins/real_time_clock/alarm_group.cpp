@@ -94,7 +94,7 @@ void AlarmGroup::add_triggered(const DateTime &time) {
         text += separator + two_digits(time[size_t(field)]);
     triggered_->addItem(text + " " + weekday_name(time.back()));
     triggered_->scrollToBottom();
-    alarm_->read(); // one with an interval has moved on
+    alarm_->read_regularly(); // one with an interval has moved on
 }
 
 std::optional<Alarm> AlarmGroup::get_entered() const {

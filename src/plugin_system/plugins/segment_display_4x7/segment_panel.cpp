@@ -113,13 +113,9 @@ QComboBox *brightness_choice() {
 
 void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &display) {
     PluginBase &tab = rows.tab;
-    const auto read = [picture = display.picture] {
-        if (!picture->is_reading()) // else a slow answer would always be too old
-            picture->read();
-    };
     auto *following = new QTimer(panel);
     following->setInterval(100);
-    QObject::connect(following, &QTimer::timeout, panel, read);
+    QObject::connect(following, &QTimer::timeout, display.picture, &SettingsBase::read_regularly);
     QObject::connect(&tab, &PluginBase::stopped, following, &QTimer::stop);
     panel->on_change([=](const Picture &picture) {
         following->stop(); // the change ends the display's counter
@@ -129,7 +125,7 @@ void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &d
         following->stop();
         // An answer that is still on its way may be older than the last value.
         tab.read_for(
-            panel, [] {}, read);
+            panel, [] {}, [picture = display.picture] { picture->read(); });
     });
 
     rows.next_control_row();

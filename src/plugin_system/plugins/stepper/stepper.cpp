@@ -66,8 +66,8 @@ void add_step_mode(StepperDrivePanel &panel, const QuorbStepper &device) {
     panel.tab.poll(
         get_mode,
         [mode](uint8_t present) {
-            if (present != mode->values() && !mode->is_reading()) // else a slow answer would always be too old
-                mode->read();
+            if (present != mode->values())
+                mode->read_regularly();
         },
         1000);
 }
