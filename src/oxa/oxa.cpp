@@ -246,8 +246,9 @@ void OXA::query_software_versions() {
     run_job(
         this, [scripts = board_->scripts] { return scripts.run_json("update_qn_software_get_installed_versions"); },
         [this](const nlohmann::ordered_json &versions) { software_versions_read(versions); },
-        [](const Failure &failure) {
-            show_versions_error("Failed to query OXA Quorb bindings versions: " + failure.text());
+        [this](const Failure &failure) {
+            if (!board_->session.has_ended()) // or the user has disconnected meanwhile
+                show_versions_error("Failed to query OXA Quorb bindings versions: " + failure.text());
         });
 }
 

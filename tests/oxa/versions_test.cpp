@@ -98,3 +98,19 @@ TEST_F(Versions, OfTheBoardsSoftwareNeedAllChangelogs) {
     EXPECT_EQ(info->bindings_infos->at(9)->firmware_version_installed, (Version{2, 1, 8}));
     EXPECT_EQ(info->quorbv_info->get()->firmware_version_installed, (Version{2, 4, 19}));
 }
+
+TEST_F(Versions, AreNoFailureWhenTheUserDisconnectsMeanwhile) {
+    const std::string script = "update_qn_software_get_installed_versions";
+    board.set_run(script + ".py", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
+    open();
+    ASSERT_TRUE(bench.wait_for([&] {
+        return std::ranges::any_of(board.calls("spawn_process"), [&](const simulated_oxa::Call &call) {
+            return call.arguments.dump().find(script) != std::string::npos;
+        });
+    }));
+    bench.log.clear();
+    tab->destroy_plugin(); // it is deleted a moment later
+    wait_for_scripts();
+    bench.finish_calls();
+    EXPECT_EQ(bench.log, QStringList());
+}
