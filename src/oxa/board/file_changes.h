@@ -17,4 +17,21 @@ void remove_files(const ScriptRunner &scripts, const QStringList &files, const Q
 // because what has failed before tells why.
 void clean_up(const std::function<void()> &f);
 
+// Makes something that there may be only once, as Session::insist(make, find) does. If the job is stopped while the
+// board is late to tell of it, it is undone.
+template <class Make, class Find, class Undo>
+auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
+    try {
+        return session.insist(make, find);
+    } catch (const std::exception &) {
+        throw;
+    } catch (...) { // what stops a job is no std::exception
+        clean_up([&] {
+            if (const auto made = find())
+                undo(*made);
+        });
+        throw;
+    }
+}
+
 } // namespace oxa

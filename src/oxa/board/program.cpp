@@ -66,24 +66,14 @@ static std::optional<Program> find_new(const Session &session, const QString &id
 
 Program Program::define(const Session &session, const QString &identifier) {
     const Object name = on_board(session, identifier);
-    const auto find = [&] { return find_new(session, identifier); };
-    try {
-        return session.insist(
-            [&] {
-                const auto answer =
-                    session.call_once("Could not define program object", &QuorbOXA::define_program, name.id());
-                return Program({session, answer.program_id});
-            },
-            find);
-    } catch (const std::exception &) {
-        throw;
-    } catch (...) { // the job was stopped while the answer was late
-        clean_up([&] {
-            if (const auto program = find())
-                program->purge();
-        });
-        throw;
-    }
+    return make_or_undo(
+        session,
+        [&] {
+            const auto answer =
+                session.call_once("Could not define program object", &QuorbOXA::define_program, name.id());
+            return Program({session, answer.program_id});
+        },
+        [&] { return find_new(session, identifier); }, [](const Program &program) { program.purge(); });
 }
 
 void Program::purge() const {

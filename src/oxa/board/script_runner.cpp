@@ -263,17 +263,9 @@ Process ScriptRunner::start(const Command &command, int user, const StandardStre
         }
         return {};
     };
-    try {
-        return session_.insist([&] { return Process::start(session_, command, user, streams); }, find);
-    } catch (const std::exception &) {
-        throw;
-    } catch (...) { // the job was stopped while the answer was late
-        clean_up([&] {
-            if (const auto process = find())
-                process->kill();
-        });
-        throw;
-    }
+    return make_or_undo(
+        session_, [&] { return Process::start(session_, command, user, streams); }, find,
+        [](const Process &process) { process.kill(); });
 }
 
 File ScriptRunner::no_input() const {
