@@ -15,6 +15,7 @@
 #include "core/log.h"
 #include "core/settings.h"
 #include "core/version.h"
+#include "main_window/display_scale.h"
 #include "main_window/error_reporter_window.h"
 #include "main_window/main_window.h"
 #include "main_window/quorb_viewer.h"
@@ -26,10 +27,7 @@ namespace {
 
 // All of it has to be known before there is an application object.
 void choose_attributes() {
-    // Pictures, dials and distances grow with the texts, also by a half or a quarter.
-    QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
-    QApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    follow_display_scale();
     QApplication::setAttribute(Qt::AA_DisableWindowContextHelpButton); // a "?" that has nothing to say
     QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // the 3D views load OpenGL when there are any
 }

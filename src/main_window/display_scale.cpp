@@ -1,0 +1,39 @@
+#include "main_window/display_scale.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QGuiApplication>
+#include <QLibrary>
+
+template <class Result, class... Arguments> static Result call_x11(const char *name, Arguments... arguments) {
+    const auto function = reinterpret_cast<Result (*)(Arguments...)>(QLibrary::resolve("X11", 6, name));
+    return function ? function(arguments...) : Result();
+}
+
+// Whether an X display has about 96 dots per inch, and neither a resource nor a settings daemon asks for another size
+// of the texts. It tells its own in whole millimetres, of which Qt would make a scale of 1.001, and lines get lost
+// between the dots.
+static bool has_usual_size() {
+    if (!qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+        return false;
+    const char *const usual_display = nullptr;
+    void *display = call_x11<void *>("XOpenDisplay", usual_display);
+    if (!display)
+        return false;
+    const int width = call_x11<int>("XDisplayWidth", display, 0),
+              width_mm = call_x11<int>("XDisplayWidthMM", display, 0);
+    const auto settings = call_x11<unsigned long>("XInternAtom", display, "_XSETTINGS_S0", 0);
+    const bool is_chosen = call_x11<const char *>("XGetDefault", display, "Xft", "dpi") ||
+                           call_x11<unsigned long>("XGetSelectionOwner", display, settings);
+    call_x11<int>("XCloseDisplay", display);
+    return !is_chosen && std::abs(width * 25.4 / std::max(width_mm, 1) - 96) < 12;
+}
+
+void follow_display_scale() {
+    QGuiApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QGuiApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+    if (!qEnvironmentVariableIsSet("QT_FONT_DPI") && has_usual_size())
+        qputenv("QT_FONT_DPI", "96");
+}
