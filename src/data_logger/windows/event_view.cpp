@@ -31,13 +31,14 @@ public:
         if (level < EventLogger::WARNING)
             queue_.add({line, false});
         else
-            queue_.add({QString("<font color=\"%1\">%2</font>")
-                            .arg(readable_name(level == EventLogger::WARNING ? "orange" : "red"), line),
-                        true});
+            queue_.add(
+                {QString("<font color=\"%1\">%2</font>").arg(level == EventLogger::WARNING ? orange_ : red_, line),
+                 true});
     }
 
 private:
     GuiQueue<Line> queue_;
+    const QString orange_ = readable_name("orange"), red_ = readable_name("red"); // the palette is the GUI thread's
 };
 
 } // namespace
