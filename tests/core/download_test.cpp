@@ -200,7 +200,7 @@ TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
     // As if the clock were wrong.
     const QString chain = directory.filePath("CertChain.crt");
     ASSERT_EQ(QProcess::execute("openssl", {"x509", "-in", identity + ".crt", "-signkey", identity + ".key", "-days",
-                                            "-1", "-out", chain}),
+                                            "0", "-out", chain}),
               0);
     QFile::remove(identity + ".crt");
     ASSERT_TRUE(QFile::copy(chain, identity + ".crt"));

@@ -347,7 +347,7 @@ TEST_F(ImuCalibrationWindow, ExportsAndImports) {
     auto &text = *pages->findChild<QPlainTextEdit *>();
     click("button_export");
     ASSERT_TRUE(bench.wait_for([&] { return !text.toPlainText().isEmpty(); }));
-    const json factory = calibration(5);
+    const std::vector<int> factory = calibration(5);
     device->set("get_calibration", std::vector<int>(10), 5);
     click("button_import");
     EXPECT_EQ(bench.take_message(), "Successfully imported calibration");

@@ -29,12 +29,12 @@ TEST(Pixels, StandInPagesWithTheirTopPixelInTheLowestBit) {
         EXPECT_EQ(pages.size(), 1024u);
         const auto lit = std::find_if(pages.begin(), pages.end(), [](uint8_t byte) { return byte != 0; });
         EXPECT_EQ(std::count(pages.begin(), pages.end(), 0), 1023);
-        return std::pair(lit - pages.begin(), int(*lit));
+        return std::pair(int(lit - pages.begin()), int(*lit));
     };
-    EXPECT_EQ(page_of(0, 0), std::pair(0L, 1));
-    EXPECT_EQ(page_of(0, 7), std::pair(0L, 128));
-    EXPECT_EQ(page_of(0, 8), std::pair(128L, 1));
-    EXPECT_EQ(page_of(127, 62), std::pair(1023L, 64));
+    EXPECT_EQ(page_of(0, 0), std::pair(0, 1));
+    EXPECT_EQ(page_of(0, 7), std::pair(0, 128));
+    EXPECT_EQ(page_of(0, 8), std::pair(128, 1));
+    EXPECT_EQ(page_of(127, 62), std::pair(1023, 64));
 }
 
 TEST(Latin1Edit, TakesOnlyWhatDevicesCanShow) {
