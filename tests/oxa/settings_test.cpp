@@ -176,6 +176,17 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     }));
 }
 
+TEST_F(Settings, AZoneThatOnlyTheBoardKnowsIsOne) {
+    board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T15:05:09+02:00\nEurope/Elsewhere\n"});
+    QWidget *page = open_settings("tab_datetime");
+    auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
+    ASSERT_TRUE(bench.wait_for([&] { return zone->currentText() == "Europe/Elsewhere"; }));
+    EXPECT_TRUE(page->findChild<QWidget *>("oxa_reconfigure_label")->isHidden());
+    const auto *time = page->findChild<QTimeEdit *>("time_time_oxa");
+    EXPECT_TRUE(bench.wait_for([&] { return time->time() >= QTime(15, 5, 10); })) << "it ticks";
+    EXPECT_LT(time->time(), QTime(15, 6));
+}
+
 TEST_F(Settings, AZoneThatTheBoardDoesNotKnowIsNotSet) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T13:05:09+00:00\nEtc/UTC\n"});
     board.fail("open_file",
@@ -206,7 +217,7 @@ TEST_F(Settings, TheBoardTellsItsZone) {
 TEST(DateTimeTexts, ZonesAreNoRules) {
     for (const char *zone : {"Europe/Berlin", "US/Eastern", "Europe/Kiev", "Etc/UTC", "GMT", "EST5EDT", "Etc/GMT-2"})
         EXPECT_TRUE(oxa::is_time_zone(zone)) << zone;
-    for (const char *text : {"", "IST-5:30", "JST-9", "AEST-10AEDT", "UTC+2", "UTC+05:30", "not set", "Europe/Nowhere"})
+    for (const char *text : {"", "IST-5:30", "JST-9", "AEST-10AEDT", "UTC+2", "UTC+05:30", "not set", "local"})
         EXPECT_FALSE(oxa::is_time_zone(text)) << text;
 }
 

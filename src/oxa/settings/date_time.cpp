@@ -68,8 +68,15 @@ const QStringList &get_common_zones() {
 }
 
 bool is_time_zone(const QString &name) {
-    static const QRegularExpression RULE("^[^/]*\\d(?!.DT$)"); // "EST5EDT" is a name, though
-    return !name.isEmpty() && !name.contains(RULE) && QTimeZone(name.toUtf8()).isValid();
+    // A rule has its offset before any slash. "EST5EDT" is a name, though.
+    static const QRegularExpression NAME("^(?![^/]*\\d(?!.DT$))[A-Z][\\w+/-]*$");
+    return name.contains(NAME);
+}
+
+// Of this computer. Empty if that isn't known.
+static QString get_local_zone() {
+    const QByteArray zone = QTimeZone::systemTimeZoneId();
+    return is_time_zone(zone) && QTimeZone(zone).isValid() ? QString(zone) : QString();
 }
 
 OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const ServiceState &services)
@@ -187,6 +194,8 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     zone_oxa_->setCurrentIndex(zone_oxa_->findText(zone)); // where its list opens
     if (is_time_zone(zone)) {
         timezone_oxa_ = QTimeZone(zone.toUtf8());
+        if (!timezone_oxa_->isValid()) // this computer may lack old names, such as "Europe/Kiev"
+            timezone_oxa_ = QTimeZone(local.offsetFromUtc());
         zone_oxa_->setEditText(zone);
     } else {
         zone_oxa_->setEditText(zone.isEmpty() ? "Unknown" : "Unknown (" + convert_from_posix(zone) + ')');
@@ -194,10 +203,10 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     }
     label_reconfigure_->setVisible(!timezone_oxa_);
 
-    const QString here = QTimeZone::systemTimeZoneId();
+    const QString here = get_local_zone();
     zone_local_->setText(
-        is_time_zone(here) ? convert_from_posix(here)
-                           : "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')');
+        here.isEmpty() ? "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')'
+                       : convert_from_posix(here));
     time_update_gui();
     tick_.start();
 }
@@ -209,8 +218,8 @@ void OXATabSettingsDateTime::time_update_gui() {
 
 void OXATabSettingsDateTime::time_sync_clicked() {
     const Step set_time = set_oxa_time(QDateTime::currentSecsSinceEpoch());
-    QString zone = QTimeZone::systemTimeZoneId();
-    if (is_time_zone(zone)) {
+    QString zone = get_local_zone();
+    if (!zone.isEmpty()) {
         label_reconfigure_->hide();
     } else {
         const int offset = -QDateTime::currentDateTime().offsetFromUtc();

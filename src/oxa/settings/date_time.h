@@ -62,6 +62,6 @@ private:
 QString format_time_utc_offset(int seconds);     // "UTC+1", "UTC-04:30"
 QString convert_from_posix(const QString &zone); // "Etc/GMT-2" is "UTC+2"
 const QStringList &get_common_zones();           // those of the time zone database that are offered
-bool is_time_zone(const QString &name);          // of that database; no rule, such as "IST-5:30" or "UTC+2"
+bool is_time_zone(const QString &name);          // by its form; no rule, such as "IST-5:30" or "UTC+2"
 
 } // namespace oxa
