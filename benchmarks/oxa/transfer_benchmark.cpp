@@ -94,8 +94,7 @@ template <class F> double run_beside_window(F f) {
     since_last.start();
     timer.start(1);
     const auto progress = in_gui_thread(&loop, [](qint64) {});
-    run_job(
-        &loop, [&f, progress] { f(progress); }, [&] { loop.quit(); });
+    run_job(&loop, [&f, progress] { f(progress); }, [&] { loop.quit(); });
     loop.exec();
     return pause;
 }

@@ -50,9 +50,7 @@ static const Behaviour can_v2("can_v2", [](SimulatedDevice &device) {
                      [&device] { return device.get("get_transceiver_configuration")["transceiver_mode"].get<int>(); },
                      [&device] { return device.get("get_frame_read_callback_configuration") == true; },
                      [&device](const CANFrame &frame) { return is_accepted(device, frame); },
-                     [](const CANFrame &frame) {
-                         return json{frame.type, frame.identifier, frame.data};
-                     }});
+                     [](const CANFrame &frame) { return json{frame.type, frame.identifier, frame.data}; }});
     device.answer("write_frame_low_level", [bus](const json &frame) {
         std::vector<uint8_t> data = frame["data_data"];
         data.resize(frame["data_length"]);

@@ -66,9 +66,8 @@ std::function<void()> equip_edge_counters(SimulatedDevice &device) {
         }
         *last = levels;
     };
-    device.on("set_edge_count_configuration", [&device](const json &request) {
-        device.store("get_edge_count", 0, json{request["channel"], false});
-    });
+    device.on("set_edge_count_configuration",
+              [&device](const json &request) { device.store("get_edge_count", 0, json{request["channel"], false}); });
     device.on_change("get_value", count);
     return count;
 }

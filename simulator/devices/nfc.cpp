@@ -86,10 +86,8 @@ static const Behaviour nfc("nfc", [](SimulatedDevice &device) {
     for (const auto &[mode, name] :
          {std::pair(NFCModule::CARD_EMULATION, "cardemu"), std::pair(NFCModule::P2P, "p2p")}) {
         const std::string prefix = name;
-        device.answer(prefix + "_start_discovery", [module, mode = mode] {
-            module->start(
-                mode, NFCModule::DISCOVER, [] { return true; }, 300ms);
-        });
+        device.answer(prefix + "_start_discovery",
+                      [module, mode = mode] { module->start(mode, NFCModule::DISCOVER, [] { return true; }, 300ms); });
         device.answer(prefix + "_start_transfer", [module, mode = mode] { module->start_transfer(mode); });
     }
     // The other module gives back what it got.

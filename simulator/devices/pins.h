@@ -16,8 +16,7 @@ inline void equip_pins(SimulatedDevice &device, int count, const std::string &le
         if (!(device.get(configuration, port)["direction_mask"].get<int>() >> pin & 1))
             device.store("get_" + levels, with_bit(device.get("get_" + levels, port), pin, high), port);
     };
-    equip_mask_monoflops(
-        device, write, [](int) { return true; }, infix);
+    equip_mask_monoflops(device, write, [](int) { return true; }, infix);
 
     auto get_port = [=](const json &request) { return infix.empty() ? json() : request["port"]; };
     auto first_channel = [](const json &port) { return port == "b" ? 8 : 0; };

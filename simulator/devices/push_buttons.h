@@ -3,8 +3,7 @@
 #include "simulator/behaviour.h"
 
 // Two buttons with a light each. Press the left one with set("get_button_state", {0, 1}).
-inline void equip_push_buttons(
-    SimulatedDevice &device, std::function<bool()> reports = [] { return true; }) {
+inline void equip_push_buttons(SimulatedDevice &device, std::function<bool()> reports = [] { return true; }) {
     device.set("get_button_state", {1, 1}); // released
     device.on("set_selected_led_state", [&](const json &led) {
         device.store("get_led_state", {{led["led"] == 0 ? "led_l" : "led_r", led["state"]}});

@@ -83,7 +83,7 @@ int to_open_flags(int flags) {
 // In memory where there is room, because tests make and remove many boards.
 fs::path find_place_for_folder() {
     constexpr uint64_t ENOUGH = 1 << 30;
-    struct statvfs memory {};
+    struct statvfs memory{};
     if (::statvfs("/dev/shm", &memory) == 0 && !(memory.f_flag & ST_NOEXEC) &&
         memory.f_bavail * memory.f_frsize > ENOUGH)
         return "/dev/shm";
@@ -163,14 +163,14 @@ fs::path Files::find(const std::string &name) const {
 }
 
 void Files::set_owner(const fs::path &path, int permissions, uint32_t uid, uint32_t gid) {
-    struct stat status {};
+    struct stat status{};
     ::chmod(path.c_str(), mode_t(permissions | 0600)); // so that we can still write it
     if (::stat(path.c_str(), &status) == 0)
         owners_[path] = {status.st_ino, int(status.st_mode), permissions, uid, gid};
 }
 
 Files::Information Files::get_owner(const fs::path &path) const {
-    struct stat status {};
+    struct stat status{};
     ::stat(path.c_str(), &status);
     const bool is_users = path.native().starts_with((root_ / "home/qn").native());
     const uint32_t user = is_users ? BOARD_USER : 0;
@@ -262,7 +262,7 @@ void Files::create_directory(const std::string &name, int flags, int permissions
 Values Files::describe(const File &file, int session) {
     if (file.is_pipe())
         return {file.file_type(), 0, file.flags, 0, 0, 0, file.pipe_length, 0, 0, 0};
-    struct stat status {};
+    struct stat status{};
     ::fstat(file.read_end, &status);
     const Information owner = get_owner(file.path);
     return {file.file_type(), objects_.hand_out(session, file.name.get()),
@@ -397,9 +397,7 @@ void Files::answer(Functions &functions) {
             const int written = write(*file(a), a);
             device_.callback("CALLBACK_ASYNC_FILE_WRITE", {a["file_id"], QuorbOXA::ERROR_CODE_SUCCESS, written});
         },
-        [this](const json &a, int code) {
-            device_.callback("CALLBACK_ASYNC_FILE_WRITE", {a["file_id"], code, 0});
-        });
+        [this](const json &a, int code) { device_.callback("CALLBACK_ASYNC_FILE_WRITE", {a["file_id"], code, 0}); });
 
     auto seek = [](const File &file, int64_t offset, int origin) -> Values {
         static constexpr int ORIGINS[] = {SEEK_SET, SEEK_CUR, SEEK_END};

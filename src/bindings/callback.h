@@ -7,7 +7,9 @@
 
 // The id of a callback, with what its handler receives. Data that comes in chunks arrives as one optional vector, which
 // is empty when chunks were lost.
-template <class... Values> struct Callback { int id; };
+template <class... Values> struct Callback {
+    int id;
+};
 
 // A period of 0 switches the callback off.
 struct CallbackPeriod {

@@ -7,7 +7,7 @@
 #include <type_traits>
 
 template <class F>
-concept WholeNumber = std::integral<F> ||(std::is_enum_v<F> &&std::is_convertible_v<F, long long>);
+concept WholeNumber = std::integral<F> || (std::is_enum_v<F> && std::is_convertible_v<F, long long>);
 
 // A function of its own, so that callers stay small.
 template <std::integral T, WholeNumber F> [[noreturn]] void refuse_number(F value) {

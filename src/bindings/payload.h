@@ -47,7 +47,7 @@ public:
     void put(float value);
     void put(const std::string &value);
     template <class T>
-    requires std::is_integral_v<T>
+        requires std::is_integral_v<T>
     void put(T value);
     template <class T> void put(Checked<T> value) { put(T(value)); }
     template <class T, size_t N> void put(const std::array<T, N> &values) { put_elements(values); }
@@ -87,8 +87,6 @@ private:
 
 // Records give their fields in order, so that they can be filled, compared and printed without knowing them.
 template <class T>
-concept Record = requires(T record) {
-    record.as_tuple();
-};
+concept Record = requires(T record) { record.as_tuple(); };
 
 #include "bindings/payload_impl.h"

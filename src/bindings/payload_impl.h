@@ -51,7 +51,7 @@ constexpr int payload_size(std::string_view form) {
 }
 
 template <class T>
-requires std::is_integral_v<T>
+    requires std::is_integral_v<T>
 void PayloadWriter::put(T value) {
     using Wide = std::conditional_t<std::is_signed_v<T>, int64_t, uint64_t>;
     put_integer(next(0).type, Wide(value));

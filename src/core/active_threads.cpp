@@ -67,7 +67,7 @@ QString thread_name(int id) {
 
 std::vector<ThreadStack> active_threads() {
     const int signal = SIGRTMIN + 5;
-    struct sigaction action {};
+    struct sigaction action{};
     action.sa_handler = leave_stack;
     action.sa_flags = SA_RESTART | SA_ONSTACK;
     sigaction(signal, &action, nullptr);

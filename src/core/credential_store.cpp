@@ -45,8 +45,8 @@ private:
     static QString key(const QString &host, int port) { return QString("%1:%2").arg(host).arg(port); }
 
     // The job deletes itself, also when its answer comes too late.
-    QKeychain::Error run(
-        QKeychain::Job *job, const QString &host, int port, const std::function<void()> &on_answer = [] {}) {
+    QKeychain::Error
+    run(QKeychain::Job *job, const QString &host, int port, const std::function<void()> &on_answer = [] {}) {
         if (!answers_) {
             delete job;
             return QKeychain::NoBackendAvailable;

@@ -90,7 +90,7 @@ void report_fatal_signals(const QStringList &report_command) {
     report_arguments.push_back(nullptr);
 
     std::set_terminate(note_uncaught_exception);
-    struct sigaction action {};
+    struct sigaction action{};
     action.sa_handler = handle_fatal_signal;
     action.sa_flags = SA_ONSTACK;
     sigfillset(&action.sa_mask); // so that a fault inside the handler ends the process

@@ -29,8 +29,7 @@ template <class T>
 concept Sequence = requires(T sequence) {
     sequence.begin();
     sequence.size();
-}
-&&!std::convertible_to<T, std::string>;
+} && !std::convertible_to<T, std::string>;
 
 std::string raw_text(float value); // the shortest text that reads back as the same value
 

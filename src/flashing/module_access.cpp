@@ -15,7 +15,9 @@ namespace {
 
 const QString TITLE = "Quorblet";
 
-template <class... Visitors> struct overloaded : Visitors... { using Visitors::operator()...; };
+template <class... Visitors> struct overloaded : Visitors... {
+    using Visitors::operator()...;
+};
 
 [[noreturn]] void fail(const QString &text) {
     throw TaskFailure(TITLE, text);

@@ -160,8 +160,7 @@ void OXA::session_opened(const Session &session) {
             return;
         window->hack_to_remove_oxa_quorb_tab(uid);
         // A board that has only restarted answers, and gets a new tab.
-        async_call(
-            window->widget(), [&ipcon] { ipcon.enumerate(); }, Ignore{}, Ignore{});
+        async_call(window->widget(), [&ipcon] { ipcon.enumerate(); }, Ignore{}, Ignore{});
     });
     board_.reset(new BoardContext{*this, session});
     build_pages();

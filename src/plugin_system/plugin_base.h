@@ -201,10 +201,9 @@ void PluginBase::read_for(QObject *part, F call, R on_result, OnFailure policy, 
 
 template <class F> auto PluginBase::queued(F call, OnFailure policy) {
     // Takes only the values that the call takes, so that Qt's signals may bring more.
-    return [ this, call = std::move(call),
-             policy ]<class... Values>(const Values &...values) requires(std::invocable<const F &, const Values &...>) {
-        queue([call, values...] { call(values...); }, Ignore{}, policy);
-    };
+    return [this, call = std::move(call), policy]<class... Values>(const Values &...values)
+        requires(std::invocable<const F &, const Values &...>)
+    { queue([call, values...] { call(values...); }, Ignore{}, policy); };
 }
 
 template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_result, int period_ms) {

@@ -103,8 +103,7 @@ void LongTabBar::changeEvent(QEvent *event) {
 // Whatever brings a tab into view paints it.
 void LongTabBar::paintEvent(QPaintEvent *event) {
     QTabBar::paintEvent(event);
-    QMetaObject::invokeMethod(
-        this, [this] { settle(); }, Qt::QueuedConnection); // it may paint again
+    QMetaObject::invokeMethod(this, [this] { settle(); }, Qt::QueuedConnection); // it may paint again
 }
 
 void LongTabBar::settle() {

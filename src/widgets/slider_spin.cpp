@@ -16,8 +16,7 @@ SliderSpin::SliderSpin(Qt::Orientation orientation, const SliderSpinOptions &opt
     spin_->setValue(options.initial);
     if (!options.arrows)
         spin_->setButtonSymbols(QSpinBox::NoButtons);
-    new SliderSpinSyncer(
-        slider_, spin_, [this](int value) { emit value_changed(value); }, options.follow);
+    new SliderSpinSyncer(slider_, spin_, [this](int value) { emit value_changed(value); }, options.follow);
     follow_typing(spin_);
     setFocusProxy(spin_);
 }

@@ -8,7 +8,9 @@
 
 namespace {
 
-template <class... F> struct Visitor : F... { using F::operator()...; };
+template <class... F> struct Visitor : F... {
+    using F::operator()...;
+};
 
 } // namespace
 

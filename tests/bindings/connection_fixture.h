@@ -37,12 +37,10 @@ struct ConnectionTest : testing::Test {
                             std::chrono::milliseconds silence_limit = std::chrono::hours(1))
         : connection(std::make_unique<IPConnection>(
               ConnectionTiming{std::chrono::hours(1), probe_interval, std::chrono::milliseconds(1), silence_limit})) {
-        connection->register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) {
-            events.put({"connected", reason});
-        });
-        connection->register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int reason) {
-            events.put({"disconnected", reason});
-        });
+        connection->register_callback(IPConnection::CALLBACK_CONNECTED,
+                                      [this](int reason) { events.put({"connected", reason}); });
+        connection->register_callback(IPConnection::CALLBACK_DISCONNECTED,
+                                      [this](int reason) { events.put({"disconnected", reason}); });
     }
 
     ScriptedPeer::Session connect() {

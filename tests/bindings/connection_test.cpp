@@ -195,9 +195,8 @@ TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
     Inbox<std::pair<std::string, uint32_t>> values;
     std::vector<QuorbletColorV2> devices{{"2f", *connection}, {"2g", *connection}};
     for (const QuorbletColorV2 &device : devices)
-        device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&, uid = device.uid_string()](uint32_t value) {
-            values.put({uid, value});
-        });
+        device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE,
+                                 [&, uid = device.uid_string()](uint32_t value) { values.put({uid, value}); });
     auto session = connect();
     Bytes silent = "48 00 00 00 0c 08 00 00  01 00 00 00"_hex, other = "49 00 00 00 0c 08 00 00  02 00 00 00"_hex;
 
@@ -251,9 +250,8 @@ TEST_F(ConnectionTest, AFloodOfCallbacksWaitsInThePeerAndNoneIsLost) {
 
 TEST_F(ConnectionTest, EnumerateCallbacks) {
     Inbox<std::pair<Identity, int>> devices;
-    connection->register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &identity, int type) {
-        devices.put({identity, type});
-    });
+    connection->register_callback(IPConnection::CALLBACK_ENUMERATE,
+                                  [&](const Identity &identity, int type) { devices.put({identity, type}); });
     EXPECT_EQ(error_of([&] { connection->enumerate(); }), Error::NOT_CONNECTED);
     auto session = connect();
     connection->enumerate();

@@ -135,14 +135,9 @@ TEST_F(DeviceCalls, PackEveryTypeOfField) {
     call<QuorbMaster>([](const auto &master) { master.set_wifi2_client_hostname("bench"); },
                       "59  62 65 6e 63 68"_hex + Bytes(27, 0));
     call<QuorbletIndustrialCounter>(
-        [](const auto &counter) {
-            counter.set_all_counter_active({true, false, false, true});
-        },
-        "08  09"_hex);
+        [](const auto &counter) { counter.set_all_counter_active({true, false, false, true}); }, "08  09"_hex);
     call<QuorbletIndustrialCounter>(
-        [](const auto &counter) {
-            counter.set_all_counter({1, -2, 0x0102030405060708, 0});
-        },
+        [](const auto &counter) { counter.set_all_counter({1, -2, 0x0102030405060708, 0}); },
         "04  01 00 00 00 00 00 00 00  fe ff ff ff ff ff ff ff  08 07 06 05 04 03 02 01  00 00 00 00 00 00 00 00"_hex);
 }
 
@@ -178,9 +173,7 @@ TEST_F(DeviceCalls, SingleChunkListsAreCutToTheirLength) {
     EXPECT_EQ(call<QuorbletCANV2>(read_frame, "02"_hex, frame + Bytes{255} + data).data, data);
 
     bool queued = call<QuorbletCANV2>(
-        [](const auto &can) {
-            return can.write_frame(QuorbletCANV2::FRAME_TYPE_EXTENDED_DATA, 5, {7, 8});
-        },
+        [](const auto &can) { return can.write_frame(QuorbletCANV2::FRAME_TYPE_EXTENDED_DATA, 5, {7, 8}); },
         "01  02  05 00 00 00  02  07 08"_hex + Bytes(13, 0), "01"_hex);
     EXPECT_TRUE(queued);
 }

@@ -160,10 +160,8 @@ struct StreamCallback : testing::Test {
     std::vector<Result> results;
 
     auto assembler(const HighLevelCallbackInfo &callback, std::string_view form) {
-        return streaming::Assembler<std::optional<Data>, uint32_t>(callback, form,
-                                                                   [this](std::optional<Data> data, uint32_t number) {
-                                                                       results.push_back({data, number});
-                                                                   });
+        return streaming::Assembler<std::optional<Data>, uint32_t>(
+            callback, form, [this](std::optional<Data> data, uint32_t number) { results.push_back({data, number}); });
     }
     // What the handler gets for a chunk, if it is called.
     template <class Assembler> std::vector<Result> deliver(Assembler &assembler, const Data &payload) {

@@ -31,8 +31,7 @@ protected:
     // Callbacks come back in the order of the calls, so this one comes after all of theirs.
     void finish() {
         bool finished = false;
-        async_call(
-            &context, [] {}, [&] { finished = true; });
+        async_call(&context, [] {}, [&] { finished = true; });
         ASSERT_TRUE(soon([&] { return finished; }));
     }
 
@@ -55,16 +54,10 @@ TEST_F(BackgroundCalls, CallbacksRunInTheGuiThreadInTheOrderOfTheCalls) {
         EXPECT_EQ(QThread::currentThread(), qApp->thread());
         events.push_back(event);
     };
-    async_call(
-        &context,
-        [] {
-            return Reading{1, 2, 3};
-        },
-        [=](Reading r) { note(std::to_string(r.x + r.y + r.z)); });
+    async_call(&context, [] { return Reading{1, 2, 3}; }, [=](Reading r) { note(std::to_string(r.x + r.y + r.z)); });
     async_call(
         &context, fail, [=] { note("result"); }, [=](const Failure &failure) { note(failure.text().toStdString()); });
-    async_call(
-        &context, [] { return 5; }, [=] { note("without argument"); });
+    async_call(&context, [] { return 5; }, [=] { note("without argument"); });
     async_call(&context, fail);
     finish();
     EXPECT_THAT(events, ElementsAre("6", "no answer", "without argument"));
@@ -100,19 +93,16 @@ TEST_F(BackgroundCalls, ARetriedCallFailsOnlyTheSecondTime) {
 TEST_F(BackgroundCalls, ANewSessionForgetsWaitingDelayedAndRunningCalls) {
     std::binary_semaphore running(0), go_on(0);
     const auto unwanted = [&] { events.push_back("callback"); };
-    async_call(
-        &context, [&] { running.release(), go_on.acquire(); }, unwanted, unwanted);
+    async_call(&context, [&] { running.release(), go_on.acquire(); }, unwanted, unwanted);
     for (int i = 0; i < 10; i++)
-        async_call(
-            &context, [&] { events.push_back("call"); }, unwanted, unwanted);
+        async_call(&context, [&] { events.push_back("call"); }, unwanted, unwanted);
     async_call(&context, [&] { events.push_back("delayed"); }, unwanted, unwanted, {.delay = 1ms});
     running.acquire();
     async_next_session();
     go_on.release();
 
     bool later = false;
-    async_call(
-        &context, [] {}, [&] { later = true; }, Ignore{}, {.delay = 2ms});
+    async_call(&context, [] {}, [&] { later = true; }, Ignore{}, {.delay = 2ms});
     EXPECT_TRUE(soon([&] { return later; }));
     EXPECT_THAT(events, ElementsAre());
 }
@@ -147,10 +137,8 @@ TEST_F(BackgroundCalls, NothingRunsAfterTheStop) {
 }
 
 TEST_F(BackgroundCalls, AFailingCallbackDoesNotStopTheNextOne) {
-    async_call(
-        &context, [] {}, [] { fail(); });
-    async_call(
-        &context, [] {}, [&] { events.push_back("next"); });
+    async_call(&context, [] {}, [] { fail(); });
+    async_call(&context, [] {}, [&] { events.push_back("next"); });
     finish();
     EXPECT_THAT(events, ElementsAre("next"));
 }
@@ -190,8 +178,7 @@ TEST(Deliver, ObjectsForAWorkerAreMadeInTheGuiThread) {
 
 TEST(CallbackEmulator, CallsAtOnceAfterEachChangeAndThenOncePerPeriod) {
     std::vector<int> results;
-    CallbackEmulator emulator(
-        nullptr, [count = 0]() mutable { return ++count; }, [&](int n) { results.push_back(n); });
+    CallbackEmulator emulator(nullptr, [count = 0]() mutable { return ++count; }, [&](int n) { results.push_back(n); });
     emulator.set_period(0);
     emulator.set_period(3600'000);
     ASSERT_TRUE(soon([&] { return results.size() == 1; }));

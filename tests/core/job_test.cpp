@@ -52,8 +52,7 @@ TEST_F(Jobs, TellTheirProgressAndThenOneOutcomeInTheGuiThread) {
 
 TEST_F(Jobs, DontWaitForEachOther) {
     std::binary_semaphore second_ran(0);
-    run_job(
-        &context, [&] { second_ran.acquire(); }, note("first"));
+    run_job(&context, [&] { second_ran.acquire(); }, note("first"));
     run_job(&context, [&] { second_ran.release(); });
     EXPECT_TRUE(soon([&] { return !events.empty(); }));
 }

@@ -92,9 +92,7 @@ TEST(FlasherStub, WritesTheFlashMemoryOfTheChip) {
 
     Chip chip(folder.path());
     chip.connect_to(device);
-    EXPECT_EQ(message_of([&] {
-                  flasher.flash(zip_file({{"0x400000.bin", "beyond the end"}}));
-              }),
+    EXPECT_EQ(message_of([&] { flasher.flash(zip_file({{"0x400000.bin", "beyond the end"}})); }),
               "Write failure, status: 1");
 }
 

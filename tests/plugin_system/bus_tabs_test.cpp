@@ -115,8 +115,7 @@ struct CANTab : TabBench {
     }
 
     // Saves the history under the path, through the file dialog.
-    void save_history(
-        const QString &path, const std::function<void()> &while_choosing = [] {}) {
+    void save_history(const QString &path, const std::function<void()> &while_choosing = [] {}) {
         QTimer::singleShot(0, &tabs, [&] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
             proposed_path = dialog->selectedFiles().value(0);

@@ -136,9 +136,8 @@ TEST(Displays, GiveTheCanvasTheirPixelsAndTakeThemBack) {
         display.set("read_pixels", pixels_at({{100, 63}}));
         PluginBase *tab = bench.open("abc");
         auto *canvas = tab->findChild<ScribbleWidget *>();
-        EXPECT_TRUE(bench.wait_for([&, color = color] {
-            return json(find_pixels(canvas->image(), color)) == pixels_at({{100, 63}});
-        }));
+        EXPECT_TRUE(bench.wait_for(
+            [&, color = color] { return json(find_pixels(canvas->image(), color)) == pixels_at({{100, 63}}); }));
 
         draw(canvas, 127, 0);
         make_change(tab, {"button_draw_on_display", nullptr});

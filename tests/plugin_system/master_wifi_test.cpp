@@ -209,9 +209,8 @@ TEST_F(WifiPage, SavesCredentialsAndCertificates) {
     EXPECT_EQ(slots_written.size(), 6);
     EXPECT_EQ(slots_written[10'003]["data"][4], 0) << "padded";
 
-    master->answer("get_wifi_certificate", [](int index) {
-        return json{{"data", std::vector<int>(32, index % 256)}, {"data_length", 32}};
-    });
+    master->answer("get_wifi_certificate",
+                   [](int index) { return json{{"data", std::vector<int>(32, index % 256)}, {"data_length", 32}}; });
     EXPECT_EQ(save(), "Could not save configuration.");
 }
 

@@ -245,9 +245,8 @@ TEST(DualButton, ShowsAndSwitchesBothSides) {
 
         if (!second) {
             device.callback("CALLBACK_STATE_CHANGED", {0, 1, 0, 1});
-            EXPECT_TRUE(bench.wait_for([&] {
-                return status_texts(tab) == QStringList{"Pressed, LED On", "Released, LED Off"};
-            }));
+            EXPECT_TRUE(bench.wait_for(
+                [&] { return status_texts(tab) == QStringList{"Pressed, LED On", "Released, LED Off"}; }));
         }
     }
 }

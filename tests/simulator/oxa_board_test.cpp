@@ -28,13 +28,10 @@ struct OXABoardTest : testing::Test {
                               [this](uint16_t, uint8_t code, const auto &buffer, uint8_t length) {
                                   reads.put({code, std::string(buffer.begin(), buffer.begin() + length)});
                               });
-        oxa.register_callback(QuorbOXA::CALLBACK_ASYNC_FILE_WRITE, [this](uint16_t, uint8_t code, uint8_t length) {
-            writes.put({code, length});
-        });
+        oxa.register_callback(QuorbOXA::CALLBACK_ASYNC_FILE_WRITE,
+                              [this](uint16_t, uint8_t code, uint8_t length) { writes.put({code, length}); });
         oxa.register_callback(QuorbOXA::CALLBACK_PROCESS_STATE_CHANGED,
-                              [this](uint16_t, uint8_t state, uint64_t, uint8_t code) {
-                                  states.put({state, code});
-                              });
+                              [this](uint16_t, uint8_t state, uint64_t, uint8_t code) { states.put({state, code}); });
     }
     ~OXABoardTest() override { connection.disconnect(); }
 

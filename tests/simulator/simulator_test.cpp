@@ -146,9 +146,8 @@ TEST_F(SimulatorTest, ClientsReadWhatTestsSetAndTestsReadWhatClientsDo) {
 TEST_F(SimulatorTest, DevicesComeAndGoWithWhatIsPluggedIntoThem) {
     Inbox<Announcement> others;
     IPConnection other;
-    other.register_callback(IPConnection::CALLBACK_ENUMERATE, [&](const Identity &identity, int type) {
-        others.put({identity.uid, type});
-    });
+    other.register_callback(IPConnection::CALLBACK_ENUMERATE,
+                            [&](const Identity &identity, int type) { others.put({identity.uid, type}); });
     simulator.plug<QuorbMaster>("M1");
     simulator.plug<QuorbletColorV2>("C1", {.parent = "M1"});
     EXPECT_EQ(announcements.take(), Announcement("M1", IPConnection::ENUMERATION_TYPE_CONNECTED));

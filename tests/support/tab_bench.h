@@ -83,8 +83,7 @@ public:
         for (int round = 0; round < 2; ++round) {
             int unfinished = queues.size();
             for (const QString &queue : queues)
-                async_call(
-                    &tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue});
+                async_call(&tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue});
             wait_for([&] { return unfinished == 0; });
         }
         // Requests of one connection arrive in their order.

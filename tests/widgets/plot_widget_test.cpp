@@ -25,8 +25,7 @@ protected:
     CurveValueWrapper x, y;
     CurveValueWrapper::Clock::time_point now = CurveValueWrapper::Clock::now();
 
-    void run(
-        PlotWidget &plot, int ticks, const std::function<void()> &each_tick = [] {}) {
+    void run(PlotWidget &plot, int ticks, const std::function<void()> &each_tick = [] {}) {
         for (int i = 0; i < ticks; ++i) {
             each_tick();
             plot.sample(now += 100ms);

@@ -219,8 +219,7 @@ TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsEachEditOnce) {
         QSpinBox spin;
         std::vector<int> reported;
         const auto take_reported = [&] { return std::exchange(reported, {}); };
-        SliderSpinSyncer syncer(
-            &slider, &spin, [&](int value) { reported.push_back(value); }, follow);
+        SliderSpinSyncer syncer(&slider, &spin, [&](int value) { reported.push_back(value); }, follow);
         slider.setValue(7);
         EXPECT_EQ(spin.value(), 7);
         EXPECT_EQ(take_reported(), std::vector{7});

@@ -128,8 +128,7 @@ void SetupDialog::start_or_stop() {
     for (const Tab tab : {SETUP, DEVICES})
         tab_widget_->widget(tab)->setEnabled(false);
     if (data_logger_)
-        job_ = run_job(
-            this, [logger = data_logger_] { logger->stop(); }, [this] { set_logger(nullptr); });
+        job_ = run_job(this, [logger = data_logger_] { logger->stop(); }, [this] { set_logger(nullptr); });
     else
         start_logging();
 }

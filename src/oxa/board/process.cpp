@@ -56,8 +56,7 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
             if (now.state != QuorbOXA::PROCESS_STATE_RUNNING)
                 return now;
             pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);
-            session().wait(
-                pause, [&] { return std::exchange(changed, false); }, job_token());
+            session().wait(pause, [&] { return std::exchange(changed, false); }, job_token());
             check_job();
         }
     } catch (const std::exception &) {

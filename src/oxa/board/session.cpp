@@ -254,8 +254,7 @@ void Session::refuse(const QString &message, int code) const {
 
 void Session::pause(const Error &error) const {
     const std::chrono::seconds time(error.value == Error::TIMEOUT ? 0 : 1); // a late answer was waited for already
-    wait(
-        time, [] { return false; }, job_token());
+    wait(time, [] { return false; }, job_token());
     check_job();
 }
 

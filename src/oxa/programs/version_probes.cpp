@@ -56,34 +56,22 @@ const std::vector<VersionProbe> &version_probes() {
     static const std::vector<VersionProbe> PROBES{
         {"gcc", parse_gcc, {{"/usr/bin/gcc", ""}, {"/usr/bin/g++", ""}}},
         {"mono",
-         [](const Result &r) {
-             return List{{"/usr/bin/mono", word(line(r.output), 4)}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/mono", word(line(r.output), 4)}}; },
          {{"/usr/bin/mono", "3.2"}}},
         {"fpc",
-         [](const Result &r) {
-             return List{{"/usr/bin/fpc", last_word(line(r.output))}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/fpc", last_word(line(r.output))}}; },
          {{"/usr/bin/fpc", "2.6"}}},
         {"lazbuild",
-         [](const Result &r) {
-             return List{{"/usr/bin/lazbuild", line(r.output)}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/lazbuild", line(r.output)}}; },
          {{"/usr/bin/lazbuild", ""}}},
         {"java",
-         [](const Result &r) {
-             return List{{"/usr/bin/java", word(line(r.errors, 1), 5).remove(')')}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/java", word(line(r.errors, 1), 5).remove(')')}}; },
          {{"/usr/bin/java", "1.8"}}},
         {"nodejs",
-         [](const Result &r) {
-             return List{{"/usr/local/bin/node", line(r.output).remove('v')}};
-         },
+         [](const Result &r) { return List{{"/usr/local/bin/node", line(r.output).remove('v')}}; },
          {{"/usr/local/bin/node", ""}}},
         {"octave",
-         [](const Result &r) {
-             return List{{"/usr/bin/octave", last_word(line(r.output))}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/octave", last_word(line(r.output))}}; },
          {{"/usr/bin/octave", "3.6"}}},
         {"perl",
          [](const Result &r) {
@@ -91,9 +79,7 @@ const std::vector<VersionProbe> &version_probes() {
          },
          {{"/usr/bin/perl", "5.x"}}},
         {"php",
-         [](const Result &r) {
-             return List{{"/usr/bin/php", word(line(r.output), 1)}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/php", word(line(r.output), 1)}}; },
          {{"/usr/bin/php", "5.x"}}},
         {"python",
          [](const Result &r) {
@@ -102,9 +88,7 @@ const std::vector<VersionProbe> &version_probes() {
          },
          {{"/usr/bin/python2", "2.7"}, {"/usr/bin/python3", "3.x"}}},
         {"ruby",
-         [](const Result &r) {
-             return List{{"/usr/bin/ruby", word(line(r.output), 1)}};
-         },
+         [](const Result &r) { return List{{"/usr/bin/ruby", word(line(r.output), 1)}}; },
          {{"/usr/bin/ruby", "1.9"}}},
         {"shell",
          [](const Result &r) {

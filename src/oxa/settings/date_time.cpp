@@ -204,9 +204,9 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     label_reconfigure_->setVisible(!timezone_oxa_);
 
     const QString here = get_local_zone();
-    zone_local_->setText(
-        here.isEmpty() ? "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')'
-                       : convert_from_posix(here));
+    zone_local_->setText(here.isEmpty()
+                             ? "Unknown (" + format_time_utc_offset(QDateTime::currentDateTime().offsetFromUtc()) + ')'
+                             : convert_from_posix(here));
     time_update_gui();
     tick_.start();
 }

@@ -287,9 +287,8 @@ MonitoringRuleTable::LimitsEdit MonitoringRuleTable::make_limits(const Monitored
         range->span_slider->setColorOutsideRange(outside);
         range->span_slider->setSpan(limits.low, limits.high);
         connect(range->span_slider, &QxtSpanSlider::spanChanged, this, &MonitoringRuleTable::changed);
-        return {range, [slider = range->span_slider] {
-                    return MonitoredLimits{slider->lowerValue(), slider->upperValue()};
-                }};
+        return {range,
+                [slider = range->span_slider] { return MonitoredLimits{slider->lowerValue(), slider->upperValue()}; }};
     }
 
     // Two bits for each channel: 0 for low, 1 for high, 3 if it doesn't matter.

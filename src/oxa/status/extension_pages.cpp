@@ -46,8 +46,7 @@ void restart_and_wait(const Session &session, const ScriptRunner &scripts, int p
         if (now != State() && now != before && now == last) // it is complete
             return;
         last = now;
-        session.wait(
-            300ms, [] { return false; }, job_token());
+        session.wait(300ms, [] { return false; }, job_token());
         check_job();
     }
 }

@@ -28,10 +28,7 @@ void send_line(PluginBase &tab, SerialConsole *console, const SerialOutput &outp
         return;
     }
     tab.queue_for(
-        console,
-        [output, line] {
-            return write_all(output, {line.begin(), line.end()});
-        },
+        console, [output, line] { return write_all(output, {line.begin(), line.end()}); },
         [=](bool written) {
             if (written)
                 return console->sent(input);

@@ -134,8 +134,7 @@ public:
     }
     // For a lone number.
     SettingsGroup *add(const QString &label, const ValueControl &control, const QString &unit = {}) {
-        return add(
-            label, [](Record &value) -> Record & { return value; }, control, unit);
+        return add(label, [](Record &value) -> Record & { return value; }, control, unit);
     }
 
     // From now on the controls are for something else, such as another output of the device. If that can't be read,

@@ -62,9 +62,7 @@ TEST_F(Programs, KeepWhatTheyAreGiven) {
 
     EXPECT_EQ(failure_of([&] { Program::define(session, "abc"); }),
               "Could not define program object: E_ALREADY_EXISTS (132)");
-    EXPECT_EQ(failure_of([&] {
-                  program.set_command({"run", {"gr\uFFFDn"}, {}, "."});
-              }),
+    EXPECT_EQ(failure_of([&] { program.set_command({"run", {"gr\uFFFDn"}, {}, "."}); }),
               "\"gr\uFFFDn\" is not UTF-8 encoded on the board");
     EXPECT_EQ(client.board.calls("set_custom_program_option_value").at(4).arguments["name_string_id"],
               "python.options.length")

@@ -152,8 +152,7 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::when_killed});
     QObject context;
     bool told = false;
-    auto job = run_job(
-        &context, [this] { scripts.run(NAME); }, [&] { told = true; }, [&] { told = true; });
+    auto job = run_job(&context, [this] { scripts.run(NAME); }, [&] { told = true; }, [&] { told = true; });
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("get_process_state").size() > 1; }));
     job.request_stop();
     job.request_stop();

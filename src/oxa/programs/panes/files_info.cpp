@@ -139,9 +139,7 @@ void ProgramInfoFiles::rename(QStandardItem *item, const QString &name) {
     const QString new_path = old_path.chopped(item->text().size()) + name;
     run_job(
         this,
-        [scripts = board_.scripts, old_path, new_path] {
-            scripts.run("rename", {old_path, new_path}, {.user = USER});
-        },
+        [scripts = board_.scripts, old_path, new_path] { scripts.run("rename", {old_path, new_path}, {.user = USER}); },
         [this, index = QPersistentModelIndex(item->index()), name] {
             if (index.isValid())
                 rename_item(model_.itemFromIndex(index), name);

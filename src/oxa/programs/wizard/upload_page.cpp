@@ -58,9 +58,8 @@ public:
             progress(0);
             upload(file.source, *opened, progress);
             if (replace)
-                attempt("Could not replace target file " + target + ": ", [&] {
-                    scripts_.run("rename", {written, target, "replace"}, {.user = USER});
-                });
+                attempt("Could not replace target file " + target + ": ",
+                        [&] { scripts_.run("rename", {written, target, "replace"}, {.user = USER}); });
         } catch (...) {
             if (opened || replace) // else it may be somebody else's
                 remove(written);

@@ -84,8 +84,7 @@ static void add_read_filter(CANPanel &panel, const Dev &device) {
             SpinBoxHex *field = named(hex_field(part.mask), titles[word] + ' ' + part.name);
             field->setToolTip(part.tool_tip);
             layout->addWidget(field);
-            filter->add(
-                {}, [=](ReadFilter &f) -> uint32_t & { return f.words[size_t(word)][i]; }, field);
+            filter->add({}, [=](ReadFilter &f) -> uint32_t & { return f.words[size_t(word)][i]; }, field);
 
             const auto follow_mode = [=, &part] {
                 field->setVisible(is_used(part, mode->currentIndex()));

@@ -93,14 +93,11 @@ void Calibration::start_measuring() {
 }
 
 void Calibration::remove() {
-    write(
-        [device = device_] {
-            device.set_calibration({0, 0, 0}, {UNIT_GAIN, UNIT_GAIN, UNIT_GAIN});
-        },
-        [this] {
-            set_removed(true);
-            start_measuring();
-        });
+    write([device = device_] { device.set_calibration({0, 0, 0}, {UNIT_GAIN, UNIT_GAIN, UNIT_GAIN}); },
+          [this] {
+              set_removed(true);
+              start_measuring();
+          });
 }
 
 void Calibration::save() {

@@ -12,10 +12,8 @@ static void build(DcDrivePanel &panel, const QuorbDC &device) {
     add_reset(tab, device);
 
     const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };
-    panel.add_value(
-        "Stack Voltage:", "0V", [device] { return device.get_stack_input_voltage(); }, volts);
-    panel.add_value(
-        "External Voltage:", "0V", [device] { return device.get_external_input_voltage(); }, volts);
+    panel.add_value("Stack Voltage:", "0V", [device] { return device.get_stack_input_voltage(); }, volts);
+    panel.add_value("External Voltage:", "0V", [device] { return device.get_external_input_voltage(); }, volts);
     panel.add_value(
         "Current Consumption:", "0A", [device] { return device.get_current_consumption(); },
         [](int current) { return current < 1000 ? QString("%1mA").arg(current) : supply_text(current, 'A'); });
@@ -34,8 +32,7 @@ static void build(DcDrivePanel &panel, const QuorbDC &device) {
         add_row(panel.below_dial, "Minimum Motor Voltage:",
                 new ValueDialogButton(tab, "5V", {"Choose minimum motor voltage in mV.", 5000, 65535},
                                       access(device, &QuorbDC::get_minimum_voltage, &QuorbDC::set_minimum_voltage)));
-    panel.poll_text(
-        minimum_voltage->value(), [device] { return device.get_minimum_voltage(); }, volts);
+    panel.poll_text(minimum_voltage->value(), [device] { return device.get_minimum_voltage(); }, volts);
     report_under_voltage(tab, device.CALLBACK_UNDER_VOLTAGE, panel.message, "DC_UnderVoltage",
                          minimum_voltage->value());
 }

@@ -64,8 +64,7 @@ template <class Dev> void DcDrivePanel::add_drive(const Dev &device, const DcDri
         if (resets)
             velocity->show_values(0);
     };
-    below_sliders->addWidget(make_command(
-        "Full Brake", [device] { device.full_brake(); }, braked));
+    below_sliders->addWidget(make_command("Full Brake", [device] { device.full_brake(); }, braked));
 
     tab.poll([device] { return device.get_current_velocity(); }, [this](int velocity) { show_velocity(velocity); },
              driver.velocity_period_ms);

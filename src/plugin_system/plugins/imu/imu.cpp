@@ -84,10 +84,7 @@ IMU::IMU(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipco
     poll([device = device] { return device.get_orientation(); },
          [this](const auto &orientation) { orientation_ = orientation; }, 100);
     poll([device = device] { return device.get_quaternion(); },
-         [this](const auto &q) {
-             view_->update_orientation({q.w, q.x, q.y, q.z});
-         },
-         50);
+         [this](const auto &q) { view_->update_orientation({q.w, q.x, q.y, q.z}); }, 50);
 }
 
 QLayout *IMU::make_values() {

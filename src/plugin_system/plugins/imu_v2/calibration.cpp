@@ -65,8 +65,7 @@ Calibration::Calibration(PluginBase &tab, const FusionDevice &device)
     layout->addLayout(levels);
     layout->addLayout(buttons);
     resize(540, 620);
-    poll(
-        device.read, [this](const Reading &reading) { show_status(reading.calibration_status); }, 100);
+    poll(device.read, [this](const Reading &reading) { show_status(reading.calibration_status); }, 100);
 }
 
 void Calibration::show_status(int status) {

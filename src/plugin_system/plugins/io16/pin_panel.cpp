@@ -60,8 +60,7 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     edit_selected();
 
     connect(&tab_, &PluginBase::started, this, &PinPanel::read_all);
-    tab_.poll(
-        device.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); }, 50);
+    tab_.poll(device.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); }, 50);
 }
 
 Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {

@@ -28,9 +28,7 @@ static void build(ControlRows &rows, const QuorbletLEDStripV2 &device) {
     auto *panel = new led_strip::StripPanel(
         rows, {
                   .maximum_leds = [](int channels) { return MAXIMUM_VALUES / channels; },
-                  .gradient_cycle = [](int leds, int) -> led_strip::FrameAnimator::Cycle {
-                      return {leds, leds - 1};
-                  },
+                  .gradient_cycle = [](int leds, int) -> led_strip::FrameAnimator::Cycle { return {leds, leds - 1}; },
                   .send = [device](const Frame &frame, int channels) { send_frame(device, frame, channels); },
               });
     panel->add_chip_type(device);

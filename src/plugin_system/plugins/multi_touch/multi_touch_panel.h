@@ -30,8 +30,7 @@ InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access
     panel.add_row(grid);
     auto *enabled = new SettingsGroup<Inputs>(panel.tab, enabled_inputs, {}, {.write_back = WriteBack::each_change});
     for (size_t input = 0; input < std::tuple_size_v<Inputs>; ++input)
-        enabled->add(
-            {}, [input](Inputs &inputs) -> bool & { return inputs[input]; }, grid->box(input));
+        enabled->add({}, [input](Inputs &inputs) -> bool & { return inputs[input]; }, grid->box(input));
 
     auto *value = number(5, 201, 181);
     auto *sensitivity = panel.add_settings(

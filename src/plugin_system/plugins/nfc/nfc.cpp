@@ -136,15 +136,12 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     fill(mode_, -1, Echo::silent);
     connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int mode) { set_mode(mode); });
     connect(initialize_, &QPushButton::clicked, this, &NFC::initialize);
-    on_callback(device.CALLBACK_CARDEMU_STATE_CHANGED, [this](int state, bool) {
-        state_changed({device.MODE_CARDEMU, state});
-    });
-    on_callback(device.CALLBACK_P2P_STATE_CHANGED, [this](int state, bool) {
-        state_changed({device.MODE_P2P, state});
-    });
-    on_callback(device.CALLBACK_READER_STATE_CHANGED, [this](int state, bool) {
-        state_changed({device.MODE_READER, state});
-    });
+    on_callback(device.CALLBACK_CARDEMU_STATE_CHANGED,
+                [this](int state, bool) { state_changed({device.MODE_CARDEMU, state}); });
+    on_callback(device.CALLBACK_P2P_STATE_CHANGED,
+                [this](int state, bool) { state_changed({device.MODE_P2P, state}); });
+    on_callback(device.CALLBACK_READER_STATE_CHANGED,
+                [this](int state, bool) { state_changed({device.MODE_READER, state}); });
 }
 
 void NFC::start() {

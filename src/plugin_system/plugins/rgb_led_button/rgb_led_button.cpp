@@ -21,8 +21,7 @@ static void build(RGBLEDPanel &panel, const QuorbletRGBLEDButton &device) {
     PluginBase &tab = panel.tab;
     tab.on_callback(device.CALLBACK_BUTTON_STATE_CHANGED, show);
     QObject::connect(&tab, &PluginBase::started, button_state, [&tab, device, button_state, show] {
-        tab.read_for(
-            button_state, [device] { return device.get_button_state(); }, show);
+        tab.read_for(button_state, [device] { return device.get_button_state(); }, show);
     });
 }
 

@@ -124,8 +124,7 @@ void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &d
     tab.on_callback(display.counter_finished, [=, &tab] {
         following->stop();
         // An answer that is still on its way may be older than the last value.
-        tab.read_for(
-            panel, [] {}, [picture = display.picture] { picture->read(); });
+        tab.read_for(panel, [] {}, [picture = display.picture] { picture->read(); });
     });
 
     rows.next_control_row();

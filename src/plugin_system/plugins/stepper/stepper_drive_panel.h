@@ -106,8 +106,7 @@ template <class Dev> void StepperDrivePanel::add_movement(const Dev &device, con
 template <class Dev> void StepperDrivePanel::add_supply(const Dev &device, const StepperDriver &driver) {
     const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };
     const auto add = [&](const QString &title, auto getter) {
-        add_value(
-            title, "0V", [=] { return (device.*getter)(); }, volts);
+        add_value(title, "0V", [=] { return (device.*getter)(); }, volts);
     };
     if constexpr (requires { &Dev::get_input_voltage; }) {
         add("Input Voltage:", &Dev::get_input_voltage);
@@ -120,8 +119,7 @@ template <class Dev> void StepperDrivePanel::add_supply(const Dev &device, const
         add_row(above_dial, "Minimum Motor Voltage:",
                 new ValueDialogButton(tab, "5.0V", {"Choose minimum motor voltage in mV.", 0, 40000},
                                       access(device, &Dev::get_minimum_voltage, &Dev::set_minimum_voltage)));
-    poll_text(
-        minimum_voltage->value(), [device] { return device.get_minimum_voltage(); }, volts);
+    poll_text(minimum_voltage->value(), [device] { return device.get_minimum_voltage(); }, volts);
     report_under_voltage(tab, device.CALLBACK_UNDER_VOLTAGE, message_, driver.under_voltage_type,
                          minimum_voltage->value());
     auto *current = add_row(

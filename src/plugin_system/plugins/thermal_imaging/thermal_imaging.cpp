@@ -218,13 +218,11 @@ void ThermalImaging::add_high_contrast_settings(QGroupBox *group) {
                                                access(device, &QuorbletThermalImaging::get_high_contrast_config,
                                                       &QuorbletThermalImaging::set_high_contrast_config),
                                                place_in(group), {.on_failure = OnFailure::count});
-    add_roi(
-        group, AGC_ROI, settings, [](auto &config) -> auto & { return config.region_of_interest; });
-    settings
+    add_roi(group, AGC_ROI, settings, [](auto &config) -> auto & { return config.region_of_interest; });
+    settings->add(
+                "High Clip Limit:", [](Config &config) -> auto & { return config.clip_limit[0]; }, number(0, 4800, 0))
         ->add(
-            "High Clip Limit:", [](Config & config) -> auto & { return config.clip_limit[0]; }, number(0, 4800, 0))
-        ->add(
-            "Low Clip Limit:", [](Config & config) -> auto & { return config.clip_limit[1]; }, number(0, 1024, 0))
+            "Low Clip Limit:", [](Config &config) -> auto & { return config.clip_limit[1]; }, number(0, 1024, 0))
         ->add("Dampening Factor:", &Config::dampening_factor, number(0, 256, 0))
         ->add("Empty Counts:", &Config::empty_counts, number(0, 16383, 0));
 }
@@ -234,8 +232,7 @@ void ThermalImaging::add_spotmeter_settings(QGroupBox *group) {
         *this,
         access(device, &QuorbletThermalImaging::get_spotmeter_config, &QuorbletThermalImaging::set_spotmeter_config),
         {}, {.on_failure = OnFailure::count});
-    add_roi(
-        group, SPOTMETER_ROI, settings, [](auto &corners) -> auto & { return corners; });
+    add_roi(group, SPOTMETER_ROI, settings, [](auto &corners) -> auto & { return corners; });
 }
 
 void ThermalImaging::add_range(QGroupBox *group) {
