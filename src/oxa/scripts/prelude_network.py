@@ -159,15 +159,3 @@ def check_nm():
 
 def get_name(ssid):
     return bytes(bytearray(ssid)).decode('utf-8', 'replace')
-
-
-# Its files have the escapes of GLib's key files.
-def escape(text):
-    return re.sub('^ +| +$', lambda blanks: '\\s' * len(blanks.group()), text.replace('\\', '\\\\'))
-
-
-# Of a network, as NetworkManager writes it: in numbers if it isn't printable ASCII.
-def read_ssid(value):
-    if re.match('([0-9]{1,3};)+$', value):
-        return get_name([int(byte) & 0xff for byte in value.split(';')[:-1]])
-    return re.sub(r'\\(.)', lambda pair: {'s': ' '}.get(pair.group(1), pair.group(1)), value).replace('\\;', ';')

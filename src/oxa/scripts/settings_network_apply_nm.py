@@ -5,6 +5,7 @@
 
 import json
 import os
+import re
 import socket
 import struct
 import sys
@@ -102,6 +103,11 @@ def convert(wish, access_point):
         security = wish['802-11-wireless-security']
         description['802-11-wireless-security'] = dict(security, **{'psk-flags': dbus.UInt32(security['psk-flags'])})
     return description
+
+
+# NetworkManager's files have the escapes of GLib's key files.
+def escape(text):
+    return re.sub('^ +| +$', lambda blanks: '\\s' * len(blanks.group()), text.replace('\\', '\\\\'))
 
 
 def stop_connecting_by_itself(connection_id):

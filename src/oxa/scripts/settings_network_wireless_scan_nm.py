@@ -3,11 +3,19 @@
 # Lists the wireless networks that NetworkManager knows, and has it look for more.
 
 import os
+import re
 
 from prelude import *
 from prelude_network import *
 
 KEY_MANAGEMENT_PSK = 0x100
+
+
+# Of a network, as NetworkManager writes it: in numbers if it isn't printable ASCII.
+def read_ssid(value):
+    if re.match('([0-9]{1,3};)+$', value):
+        return get_name([int(byte) & 0xff for byte in value.split(';')[:-1]])
+    return re.sub(r'\\(.)', lambda pair: {'s': ' '}.get(pair.group(1), pair.group(1)), value).replace('\\;', ';')
 
 
 # Those that hide their names are not offered: connecting to them takes another way. Without blanks around them, which
