@@ -3,6 +3,8 @@
 #include <fstream>
 #include <thread>
 
+#include <QProcess>
+
 #include "oxa/board/script_runner.h"
 #include "tests/oxa/board/board_client.h"
 #include "tests/support/print_qt.h"
@@ -81,4 +83,32 @@ TEST(Scripts, SkipWhatAProgramRemovesMeanwhile) {
         EXPECT_NE(client.board.read_file(folder.toStdString() + "/archive.qnrqa"), "");
     }
     EXPECT_THROW(scripts.run("export", {"nothing"}), ScriptError);
+}
+
+// While they are packed, a program can put links into the places of its files and folders.
+TEST(Scripts, ExportNoFilesOfOthers) {
+    BoardClient client;
+    const std::string program = "/home/qn/programs/blink", patches = "/usr/lib/python3/dist-packages/board_owners.py";
+    client.board.write_file("/root/file", "secret");
+    client.board.write_file(program + "/bin/deep/file", "mine");
+    client.board.write_file(program + "/bin/file", "mine");
+    client.board.write_file(patches, client.board.read_file(patches) + R"(
+import tarfile
+get_info = tarfile.TarFile.gettarinfo
+
+def exchange(archive, path, name):
+    info = get_info(archive, path, name)
+    if name in ['programs/blink/bin/deep', 'programs/blink/bin/file']:
+        os.rename(path, path + '.moved')
+        os.symlink('/root' if info.isdir() else '/root/file', path)
+    return info
+
+tarfile.TarFile.gettarinfo = exchange
+)");
+    const QString folder = ScriptRunner(client.session).run("export", {"blink"});
+    QProcess tar;
+    tar.start("tar", {"xzOf", QString::fromStdString(client.board.folder()) + folder + "/archive.qnrqa"});
+    tar.waitForFinished();
+    const QByteArray contents = tar.readAllStandardOutput();
+    EXPECT_TRUE(contents.startsWith('1') && !contents.contains("secret")) << contents.toStdString();
 }

@@ -19,20 +19,21 @@ class PaddedFile(object):
         return self.source.read(length).ljust(length, b'\0')
 
 
-# Programs may run meanwhile, and remove their files.
+# Programs may run meanwhile, and remove their files, or put links to those of others into their places.
 def add(path, name):
     with if_still_there():
         info = archive.gettarinfo(path, name)
         if info is None:  # a socket
             return
         if info.isreg():
-            with open(path, 'rb') as source:
+            with os.fdopen(os.open(path, os.O_RDONLY | os.O_NOFOLLOW), 'rb') as source:
                 archive.addfile(info, PaddedFile(source))
         else:
             archive.addfile(info)
         if info.isdir():
-            for child in sorted(os.listdir(path)):
-                add(os.path.join(path, child), name + '/' + child)
+            with inside(path):
+                for child in sorted(os.listdir('.')):
+                    add(child, name + '/' + child)
 
 
 if len(sys.argv) < 2:

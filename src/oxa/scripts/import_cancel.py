@@ -4,7 +4,7 @@
 
 import os
 import re
-import shutil
+import stat
 import subprocess
 import sys
 
@@ -13,19 +13,15 @@ from prelude import *
 JOB_PATH = '/etc/init.d/oxaapid-program-import'
 
 
-def remove(path):
-    """As root, though it may belong to the user already, whose programs could put links in there meanwhile."""
-    directory = os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
-    os.fchown(directory, 0, 0)
-    os.fchmod(directory, 0o700)
-    os.fchdir(directory)
-    for name in os.listdir('.'):
-        if os.path.isdir(name) and not os.path.islink(name):
-            shutil.rmtree(name)
-        else:
-            os.remove(name)
-    os.chdir('/')
-    os.rmdir(path)
+# As root, though it may belong to the user already, whose programs could put links in there meanwhile.
+def remove(folder):
+    with inside(folder):
+        for name in os.listdir('.'):
+            if stat.S_ISDIR(os.lstat(name).st_mode):
+                remove(name)
+            else:
+                os.remove(name)
+    os.rmdir(folder)
 
 
 if len(sys.argv) < 2:

@@ -115,11 +115,6 @@ def unpack(archive, identifiers):
             os.utime(path, (member.mtime, member.mtime))
 
 
-def open_directory(path):
-    """The user's programs could put a link into the place of one."""
-    return os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
-
-
 def give_to_user(path):
     directory = open_directory(path)
     os.fchown(directory, USER, USER)

@@ -18,10 +18,13 @@ try:
     user = pwd.getpwnam('openhab').pw_uid
     group = grp.getgrnam('openhab').gr_gid
     for directory, suffix in places + list(get_openhab_kinds().values()):
-        for name in os.listdir(directory):
-            path = os.path.join(directory, name)
-            # A link could lead to a file of somebody else.
-            if name.endswith(suffix) and stat.S_ISREG(os.lstat(path).st_mode):
-                os.lchown(path, user, group)
+        os.chdir(os.path.dirname(directory))
+        folder = follow(os.path.basename(directory))
+        if os.path.islink(folder):  # it could lead to files of somebody else, as could one below
+            continue
+        with inside(folder):
+            for name in os.listdir('.'):
+                if name.endswith(suffix) and stat.S_ISREG(os.lstat(name).st_mode):
+                    os.lchown(name, user, group)
 except Exception as e:
     fail(2, e)

@@ -36,13 +36,13 @@ def list_directory(path):
     return [name for name in os.listdir(path) if is_text(name)]
 
 
-# For what is done with a file that its program may remove meanwhile: the rest is skipped then.
+# For what is done with a file that its program may remove meanwhile, or replace by a link: the rest is skipped then.
 @contextlib.contextmanager
 def if_still_there():
     try:
         yield
     except EnvironmentError as e:
-        if e.errno not in (errno.ENOENT, errno.ENOTDIR):
+        if e.errno not in (errno.ENOENT, errno.ENOTDIR, errno.ELOOP):
             raise
 
 
@@ -86,30 +86,59 @@ def write_file(path, text, mode=0o644, owner=None):
     os.rename(new_path, path)
 
 
-# Where the file is that a path leads to by links. Others may write where they lie, so a link counts only if it is
-# root's, or if the file belongs to whoever has made it.
-def follow(path):
+# The programs of others could put a link into the place of a folder.
+def open_directory(path):
+    return os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
+
+
+# For work where others may write. They can exchange each folder of a path between a check and what follows it, but not
+# the current one: a bare name stays in it.
+@contextlib.contextmanager
+def inside(folder):
+    new, before = open_directory(folder), os.open('.', os.O_RDONLY)
+    os.fchdir(new)
+    os.close(new)
+    try:
+        yield
+    finally:
+        os.fchdir(before)
+        os.close(before)
+
+
+# Goes to where a name in the current folder leads by links, and returns the name there. A link counts only if it is
+# root's, or if what it leads to belongs to whoever has made it.
+def follow(name):
     for _ in range(40):
-        if not os.path.islink(path):
+        if not os.path.islink(name):
             break
-        target = os.path.join(os.path.dirname(path), os.readlink(path))
-        if not os.path.lexists(target) or os.lstat(path).st_uid not in [0, os.lstat(target).st_uid]:
+        user, target, folder = os.lstat(name).st_uid, os.readlink(name), os.open('.', os.O_RDONLY)
+        try:
+            os.chdir(os.path.dirname(target) or '.')
+            is_valid = user in [0, os.lstat(os.path.basename(target)).st_uid]
+        except OSError:  # it leads nowhere
+            is_valid = False
+        if not is_valid:
+            os.fchdir(folder)
             break
-        path = target
-    return path
+        name = os.path.basename(target)
+    return name
 
 
 # What lies beside a file, as its path with ".new", comes into its place. Who owns it stays as it was, and who can read
 # it, as far as the mask allows; the mode is for a file that is new.
-def take_over(path, mode, mask=0o7777):
-    with os.fdopen(os.open(path + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:
+def take_over(path, mode, mask=0o777):
+    os.chdir(os.path.dirname(path))
+    name = os.path.basename(path)
+    with os.fdopen(os.open(name + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:
+        if os.fstat(new_file.fileno()).st_uid != os.getuid():
+            raise ValueError('{0}.new was replaced'.format(path))
         text = new_file.read()
-    target, owner = follow(path), None
-    if os.path.exists(target) and not os.path.islink(target):
-        old = os.stat(target)
-        mode, owner = stat.S_IMODE(old.st_mode) & mask, (old.st_uid, old.st_gid)
-    os.remove(path + '.new')
-    write_file(target, text, mode, owner)
+    os.remove(name + '.new')
+    name, owner = follow(name), None
+    old = os.lstat(name) if os.path.lexists(name) else None
+    if old and stat.S_ISREG(old.st_mode):
+        mode, owner = old.st_mode & mask & 0o777, (old.st_uid, old.st_gid)  # without the bits to run as its owner
+    write_file(name, text, mode, owner)
 
 
 # Directory and suffix of each kind of file that openHAB's users write.

@@ -74,6 +74,29 @@ TEST_F(FileChanges, FollowALinkToTheFileItself) {
     EXPECT_FALSE(has_draft());
 }
 
+// Whoever owns the folder behind a link can exchange it at any moment.
+TEST_F(FileChanges, StayInTheFolderThatWasChecked) {
+    client.board.write_file("/home/qn/checkout/x.conf", "old", 06755);
+    client.board.write_file("/root/x.conf", "secret");
+    fs::create_symlink("../home/qn/checkout/x.conf", client.board.folder() / "etc/x.conf");
+    const std::string patches = "/usr/lib/python3/dist-packages/board_owners.py";
+    client.board.write_file(patches, client.board.read_file(patches) + R"(
+sync = os.fsync
+
+def exchange(descriptor):
+    sync(descriptor)
+    os.rename('/home/qn/checkout', '/home/qn/moved')
+    os.rename('/root', '/home/qn/checkout')
+
+os.fsync = exchange
+)");
+    EXPECT_EQ(write("new"), "");
+    EXPECT_EQ(client.board.read_file("/home/qn/checkout/x.conf"), "secret");
+    EXPECT_EQ(client.board.read_file("/home/qn/moved/x.conf"), "new");
+    EXPECT_EQ(fs::status(client.board.folder() / "home/qn/moved/x.conf").permissions(), fs::perms(0755))
+        << "no program that runs as its owner";
+}
+
 TEST_F(FileChanges, RemoveWhatThereIs) {
     QStringList files{"/tmp/files/none"};
     for (int i = 0; i < 250; ++i) {
