@@ -231,6 +231,19 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
 }
 
+TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
+    open_page("1.14");
+    choose("wlan0 : Wireless");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+    set_static();
+    set_address("dns", "0.0.0.0");
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(address(), "Static 20 0 1 0");
+    set_address("gw", "0.0.0.0");
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(address(), "Static 20 0 0 0");
+}
+
 // NetworkManager has shown how it writes and reads them.
 TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
     const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_wifi";

@@ -95,10 +95,7 @@ AddressSettings NetworkManagerBackend::address(int config) const {
 WirelessSettings NetworkManagerBackend::wireless_settings(const WirelessNetwork &network) const {
     if (network.name != read_name(value(WIRELESS, "wifi", "ssid")))
         return {};
-    const AddressSettings stored = address(WIRELESS);
-    const bool is_complete = stored.gateway != IpEdit::Address{} && stored.dns != IpEdit::Address{};
-    return {.key = unescape(value(WIRELESS, "wifi-security", "psk")),
-            .address = is_complete ? stored : AddressSettings{}};
+    return {.key = unescape(value(WIRELESS, "wifi-security", "psk")), .address = address(WIRELESS)};
 }
 
 QString NetworkManagerBackend::wired_interface() const {
