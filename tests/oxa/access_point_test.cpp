@@ -125,6 +125,7 @@ TEST_F(AccessPoint, RefusesWhatCannotWork) {
          "characters."},
         {"Bench", "12345678", "\u00e4", "DNS domain not contain non-ASCII characters"},
         {"", "12345678", "oxa", "SSID empty."},
+        {QString(33, 'a'), "12345678", "oxa", "SSID has to have at most 32 characters."},
         {"Bench", "12345678", "", "DNS Domain empty."},
         {"Bench\t1", "12345678", "oxa", "SSID and WPA key must not contain control characters."},
         {"Bench", "12345678", "a/b", "DNS domain can contain letters, digits, \"-\" and \".\" only."},

@@ -229,6 +229,20 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nScript error 1: "));
     EXPECT_EQ(board.read_file(path), before);
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
+
+    // A hidden network takes another way.
+    std::string nmcli = board.read_file("/usr/bin/nmcli");
+    const std::string imports = "import board_network\n";
+    nmcli.insert(nmcli.find(imports) + imports.size(), "if 'wifi-sec.psk' in sys.argv:\n    sys.exit(2)\n");
+    board.write_file("/usr/bin/nmcli", nmcli, 0755);
+    find<QPushButton>("pbutton_net_wireless_connect_hidden")->click();
+    auto *dialog = page->findChild<QDialog *>();
+    dialog->findChild<QLineEdit *>("ledit_ssid")->setText("Attic");
+    dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("12345678");
+    dialog->findChild<QPushButton *>("pbutton_connect")->click();
+    wait_until_idle();
+    EXPECT_TRUE(bench.take_message().contains("NetworkManager refuses to modify the connection"));
+    EXPECT_EQ(board.read_file(path), before);
 }
 
 TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
@@ -242,6 +256,25 @@ TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
     set_address("gw", "0.0.0.0");
     ASSERT_EQ(connect_board(), SAVED);
     EXPECT_EQ(address(), "Static 20 0 0 0");
+}
+
+TEST_F(Network, AKeyThatNoNetworkCanHaveIsNotSent) {
+    const QString MISTAKE = "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.";
+    const std::pair<QString, QString> KEYS[] = {{"1234567", MISTAKE},
+                                                {QString(64, 'x'), MISTAKE},
+                                                {QString(32, QChar(0xfc)), MISTAKE},
+                                                {QString(63, 'x'), SAVED},
+                                                {QString("09afAF").leftJustified(64, '0'), SAVED}};
+    for (const char *image : {"1.9", "1.14"}) {
+        open_page(image);
+        for (const auto &[key, message] : KEYS) {
+            choose("wlan0 : Wireless");
+            find<QLineEdit>("ledit_net_wireless_key")->setText(key);
+            EXPECT_EQ(connect_board(), message) << image << ' ' << key.toStdString();
+        }
+        bench.close("oxa");
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }
 
 // NetworkManager has shown how it writes and reads them.
@@ -357,9 +390,15 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
     auto *connect = dialog->findChild<QPushButton *>("pbutton_connect");
     connect->click();
     EXPECT_EQ(bench.take_message(), "Please provide access point name.");
+    dialog->findChild<QLineEdit *>("ledit_ssid")->setText(QString(17, QChar(0xfc)));
+    connect->click();
+    EXPECT_EQ(bench.take_message(), "The access point name is longer than 32 bytes.");
     dialog->findChild<QLineEdit *>("ledit_ssid")->setText("Caf\u00e9 \"Zur Post\"");
     connect->click();
     EXPECT_EQ(bench.take_message(), "Please provide WPA key.");
+    dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("1234567");
+    connect->click();
+    EXPECT_EQ(bench.take_message(), "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.");
     dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("12345678");
     connect->click();
     wait_until_idle();

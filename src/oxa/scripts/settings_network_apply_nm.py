@@ -171,25 +171,29 @@ def remember_hidden_network(name):
             names_file.write((name + '\n').encode('utf-8'))
 
 
+def call_nmcli(command, *arguments):
+    if run(NMCLI, 'connection', command, *arguments) != 0:
+        raise RuntimeError('NetworkManager refuses to {0} the connection'.format(command))
+
+
 def connect_hidden(wish):
     ipv4 = wish['ipv4']
     add = ['type', 'wifi', 'con-name', NM_WIFI, 'ifname', wish['connection']['interface-name'],
            'ssid', wish['802-11-wireless']['ssid']]
     if ipv4['method'] == 'manual':
         add += ['ip4', u'{address}/{prefix}'.format(**ipv4['address-data']), 'gw4', ipv4['gateway']]
-    if run(NMCLI, 'connection', 'add', *add) != 0:
-        raise RuntimeError('NetworkManager did not add the connection')
+    call_nmcli('add', *add)
     if ipv4['method'] == 'manual':
-        run(NMCLI, 'connection', 'modify', NM_WIFI, 'ipv4.dns', ipv4['dns'])
-    run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi.hidden', 'yes')
+        call_nmcli('modify', NM_WIFI, 'ipv4.dns', ipv4['dns'])
+    call_nmcli('modify', NM_WIFI, 'wifi.hidden', 'yes')
     if '802-11-wireless-security' in wish:
-        run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi-sec.key-mgmt', 'wpa-psk')
-        run(NMCLI, 'connection', 'modify', NM_WIFI, 'wifi-sec.psk', wish['802-11-wireless-security']['psk'])
+        call_nmcli('modify', NM_WIFI, 'wifi-sec.key-mgmt', 'wpa-psk')
+        call_nmcli('modify', NM_WIFI, 'wifi-sec.psk', wish['802-11-wireless-security']['psk'])
         edit_section(NM_CONNECTIONS + NM_WIFI, 'wifi-security', {'auth-alg': 'open', 'psk-flags': '0'})
     stop_connecting_by_itself(NM_ETHERNET)
     run(NMCLI, 'connection', 'reload')
     time.sleep(2)
-    run(NMCLI, 'connection', 'up', NM_WIFI)
+    run(NMCLI, 'connection', 'up', NM_WIFI)  # or later, by itself, if the network isn't there yet
     remember_hidden_network(wish['802-11-wireless']['ssid'])
     reload_connections()
 

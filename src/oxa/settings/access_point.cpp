@@ -359,6 +359,8 @@ QString OXATabSettingsAP::find_mistake() const {
         return "SSID empty.";
     if (domain.isEmpty())
         return "DNS Domain empty.";
+    if (ssid.size() > 32)
+        return "SSID has to have at most 32 characters.";
     // These would become lines of their own in the board's files.
     if (has_control_characters(ssid) || has_control_characters(wpa_key))
         return "SSID and WPA key must not contain control characters.";

@@ -1,6 +1,7 @@
 #include "oxa/settings/address_rows.h"
 
 #include <QLineEdit>
+#include <QRegularExpression>
 
 #include "widgets/controls.h"
 #include "widgets/secret_row.h"
@@ -69,6 +70,15 @@ SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QStri
     key->findChild<QLineEdit *>()->setObjectName(field_name);
     key->findChild<QCheckBox *>()->setObjectName(check_name);
     return key;
+}
+
+QString find_key_mistake(const QString &key) {
+    static const QRegularExpression DIGITS("^[0-9A-Fa-f]{64}$");
+    if (key.isEmpty())
+        return "Please provide WPA key.";
+    const int length = key.toUtf8().size();
+    const bool is_possible = (length >= 8 && length <= 63) || key.contains(DIGITS);
+    return is_possible ? "" : "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.";
 }
 
 } // namespace oxa

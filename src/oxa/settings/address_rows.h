@@ -35,5 +35,6 @@ private:
 
 // The key of a wireless network. The names are those of its field and of "Show Characters".
 SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QString &check_name);
+QString find_key_mistake(const QString &key); // why no network can have it; empty if one can
 
 } // namespace oxa

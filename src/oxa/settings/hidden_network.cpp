@@ -51,8 +51,11 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
 void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
     if (name_->text().isEmpty())
         return show_error("Settings | Network", "Please provide access point name.");
-    if (encryption_->currentText() != "Open" && key_->secret().isEmpty())
-        return show_error("Settings | Network", "Please provide WPA key.");
+    if (name_->text().toUtf8().size() > 32)
+        return show_error("Settings | Network", "The access point name is longer than 32 bytes.");
+    if (const QString mistake = find_key_mistake(key_->secret());
+        encryption_->currentText() != "Open" && !mistake.isEmpty())
+        return show_error("Settings | Network", mistake);
     if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
         return show_error("Settings | Network", mistake);
     accept();

@@ -290,14 +290,13 @@ void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
 
 bool OXATabSettingsNetwork::check_get_ap_item() {
     const WirelessNetwork *network = list_->selected();
-    const char *error = !network                                         ? "Configure an access point first."
-                        : network->encryption == Encryption::unsupported ? "Encryption method not supported."
-                        : network->encryption != Encryption::open && key_->secret().isEmpty()
-                            ? "Please provide WPA key."
-                            : nullptr;
-    if (error)
-        show_error(TITLE, error);
-    return !error;
+    const QString mistake = !network                                         ? "Configure an access point first."
+                            : network->encryption == Encryption::unsupported ? "Encryption method not supported."
+                            : network->encryption != Encryption::open        ? find_key_mistake(key_->secret())
+                                                                             : "";
+    if (!mistake.isEmpty())
+        show_error(TITLE, mistake);
+    return mistake.isEmpty();
 }
 
 void OXATabSettingsNetwork::slot_network_connect_clicked() {
