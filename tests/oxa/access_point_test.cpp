@@ -155,6 +155,15 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     EXPECT_FALSE(child<QWidget>("pbutton_ap_show_dhcp_leases")->isVisible());
     child<QCheckBox>("chkbox_ap_enable_dns_dhcp")->click();
     EXPECT_TRUE(child<QLineEdit>("ledit_ap_domain")->isVisible());
+    EXPECT_FALSE(child<QWidget>("pbutton_ap_save")->isEnabled()) << "the pool would be replaced by another";
+
+    board.write_file("/etc/dnsmasq.conf", "dhcp-range=tag:x, set:guests,10.0.7.10,10.0.7.99,255.255.0.0,72h\n");
+    child<QPushButton>("pbutton_ap_refresh")->click();
+    wait_until_idle();
+    EXPECT_EQ(address("sbox_ap_pool_start"), "10.0.7.10");
+    EXPECT_EQ(address("sbox_ap_pool_end"), "10.0.7.99");
+    EXPECT_EQ(address("sbox_ap_pool_mask"), "255.255.0.0");
+    EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
 }
 
 // It would put defaults in the place of what it doesn't know.

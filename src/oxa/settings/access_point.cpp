@@ -225,11 +225,13 @@ void OXATabSettingsAP::refresh() {
 
 void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
     QStringList errors = refreshed.errors;
+    bool is_understood = refreshed.hostapd && refreshed.dnsmasq;
     const auto attempt = [&](const char *file, const auto &show) {
         try {
             show();
         } catch (const std::exception &error) {
             errors += QString("Error parsing %1 file:\n\n%2").arg(file, error.what());
+            is_understood = false;
         }
     };
     try {
@@ -242,8 +244,7 @@ void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
         attempt("hostapd.conf", [&] { show_hostapd(*refreshed.hostapd); });
     if (refreshed.dnsmasq && !refreshed.dnsmasq->isEmpty())
         attempt("dnsmasq.conf", [&] { show_dnsmasq(*refreshed.dnsmasq); });
-    // Saving replaces both files.
-    button_save_->setEnabled(refreshed.hostapd && refreshed.dnsmasq);
+    button_save_->setEnabled(is_understood); // which replaces both files
     if (refreshed.interfaces) {
         QString configured;
         for (const auto &[key, value] : parse_lines(*refreshed.hostapd)) {
@@ -283,6 +284,7 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 }
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
+    static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags tell for whom a line is
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
         if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
@@ -290,10 +292,12 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     }
     QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
     for (const auto &[key, value] : parse_lines(config)) {
-        const QStringList parts = value.split(',');
+        const QStringList parts = value.split(',').filter(NO_TAG);
         if (key == "dhcp-range") {
-            start = parts[0];
+            start = parts.value(0);
             end = parts.value(1);
+            if (parts.value(2).contains('.')) // else it is the lease time
+                mask = parts[2];
         } else if (key == "domain") {
             domain = value.trimmed();
         } else if (key == "dhcp-option" && parts.size() == 2 && parts[0].trimmed() == "option:netmask") {
