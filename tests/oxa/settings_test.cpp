@@ -32,6 +32,9 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     secret->setText("x=1\n;%");
     save->click();
     EXPECT_EQ(bench.take_message(), "A configuration can't hold texts with control characters");
+    secret->setText("x=1 ");
+    save->click();
+    EXPECT_EQ(bench.take_message(), "The board can't keep a secret that begins or ends with a blank.");
     secret->setText("x=1;%");
     const std::string before = board.read_file("/etc/quorbd.conf");
     board.set_free_space(100);

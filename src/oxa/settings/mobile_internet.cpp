@@ -218,6 +218,8 @@ QString OXATabSettingsMobileInternet::find_mistake() const {
     for (const auto &[name, text] : texts) {
         if (has_control_characters(text))
             return name + " contains control characters.";
+        if (image_is_at_least(1, 10) && text != text.trimmed()) // older ones keep them in quotes
+            return name + " begins or ends with a blank, which the board can't keep.";
     }
     return "";
 }

@@ -13,7 +13,7 @@ def convert(element):
     text = (element.text or "").strip()
     if not element.attrib and len(element) == 0:
         return text or None
-    value = {"@" + name.replace("{http://www.w3.org/XML/1998/namespace}", "xml:"): content
+    value = {"@" + name.replace("{http://www.w3.org/XML/1998/namespace}", "xml:"): content.strip()
              for name, content in element.items()}
     children = {}
     for child in element:

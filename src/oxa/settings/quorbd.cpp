@@ -163,6 +163,8 @@ void OXATabSettingsQuorbd::save() {
     KeyValues config = *config_;
     try {
         ascii(secret_->text(), "Authentication Secret"); // with another one the board would lock everybody out
+        if (secret_->text() != secret_->text().trimmed())
+            throw std::invalid_argument("The board can't keep a secret that begins or ends with a blank.");
         for (const Field &field : fields_)
             config.set(field.key, field.value());
     } catch (const std::invalid_argument &error) {
