@@ -75,7 +75,10 @@ TEST_F(OpenHAB, NewFilesNeedAGoodName) {
             << name;
         wait_until_idle();
     }
+    bench.ipcon.set_timeout(0.5);
+    const std::string path = "/etc/openhab2/sitemaps/garden.sitemap";
+    board.fail("open_file", {.no_answer = true, .about = path});
     create("garden.sitemap");
     EXPECT_TRUE(bench.wait_for([&] { return files->currentText() == "garden.sitemap"; }));
-    EXPECT_EQ(board.read_file("/etc/openhab2/sitemaps/garden.sitemap"), "");
+    EXPECT_EQ(board.read_file(path), "");
 }

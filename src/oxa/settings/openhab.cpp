@@ -88,6 +88,14 @@ std::optional<QString> read_config(const Session &session, const File &file, QSt
     }
 }
 
+bool is_empty_there(const Session &session, const QString &path) {
+    try {
+        return oxa::File::open(session, path).info().length == 0;
+    } catch (const BoardError &) { // there is none
+        return false;
+    }
+}
+
 } // namespace
 
 std::optional<QString> get_openhab_path(const QString &name, bool is_openhab2) {
@@ -337,7 +345,8 @@ void OXATabSettingsOpenHAB::create_config(const QString &name) {
     run_job(
         this,
         [session = board.session, path = *path] {
-            oxa::File::create(session, path, 0644, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE);
+            session.insist([&] { oxa::File::create(session, path, 0644, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE); },
+                           [&] { return is_empty_there(session, path); });
         },
         [this, name] { refresh_all_configs(name); },
         [this, title, name](const Failure &failure) {
