@@ -169,14 +169,17 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     EXPECT_EQ(page->findChild<QDateEdit *>("time_date_oxa")->date(), QDate(2024, 3, 1));
     EXPECT_EQ(page->findChild<QTimeEdit *>("time_time_oxa")->time().hour(), 14);
 
+    board.write_file("/etc/timezone", "Europe/Berlin\n");
+    bench.ipcon.set_timeout(0.5);
+    board.fail("spawn_process", {.no_answer = true, .about = "/bin/sh"});
     zone->setCurrentText("Asia/Tokyo");
     page->findChild<QPushButton *>("save_timezone_button")->setEnabled(true);
     page->findChild<QPushButton *>("save_timezone_button")->click();
-    EXPECT_TRUE(board.wait_for([&] {
-        std::error_code error;
-        return std::filesystem::read_symlink(board.folder() / "etc/localtime", error) ==
-               "/usr/share/zoneinfo/Asia/Tokyo";
-    }));
+    board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T22:05:09+09:00\nJapan\n"});
+    EXPECT_TRUE(bench.wait_for([&] { return zone->currentText() == "Japan"; }));
+    EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>()) << "only the answer was late";
+    EXPECT_EQ(std::filesystem::read_symlink(board.folder() / "etc/localtime"), "/usr/share/zoneinfo/Asia/Tokyo");
+    EXPECT_EQ(board.read_file("/etc/timezone"), "Asia/Tokyo\n");
 }
 
 TEST_F(Settings, AZoneThatOnlyTheBoardKnowsIsOne) {

@@ -217,7 +217,6 @@ void OXATabSettingsDateTime::time_update_gui() {
 }
 
 void OXATabSettingsDateTime::time_sync_clicked() {
-    const Step set_time = set_oxa_time(QDateTime::currentSecsSinceEpoch());
     QString zone = get_local_zone();
     if (!zone.isEmpty()) {
         label_reconfigure_->hide();
@@ -228,26 +227,29 @@ void OXATabSettingsDateTime::time_sync_clicked() {
             window->show_status(
                 "Failed to query local timezone.\nFallback without automatic daylight saving time support:\nUTC "
                 "offset was not a whole amount of hours.");
-            return apply({set_time});
+            return apply({set_oxa_time()});
         }
         window->show_status(
             "Failed to query local timezone.\nUsing fallback without automatic daylight saving time support.");
         zone = QString("Etc/GMT%1%2").arg(offset < 0 ? "-" : "+").arg(std::abs(offset) / 3600);
     }
-    apply({set_time, set_oxa_timezone(zone)});
+    apply({set_oxa_time(), set_oxa_timezone(zone)});
 }
 
 OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_timezone(const QString &zone) {
+    // Debian's Python packages believe /etc/timezone, where there is one.
+    static const QString SCRIPT = R"(ln -sf "$0" /etc/localtime; [ ! -e /etc/timezone ] || echo "$1" >/etc/timezone)";
     const QString file = "/usr/share/zoneinfo/" + zone; // the board's image may be older than the zone's name
-    return {.command = {.executable = "/bin/ln", .arguments = {"-sf", file, "/etc/localtime"}},
-            .needed_file = file,
-            .error = "Error setting timezone."};
+    const Command command{.executable = "/bin/sh", .arguments = {"-c", SCRIPT, file, zone}};
+    return {.make_command = [command] { return command; }, .needed_file = file, .error = "Error setting timezone."};
 }
 
-OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time(qint64 seconds) {
-    return {.command = {.executable = "/bin/date", .arguments = {"+%s", "-u", "-s", "@" + QString::number(seconds)}},
-            .needed_file = {},
-            .error = "Error syncing time."};
+OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time() {
+    const auto make_command = [] {
+        const QString now = QString::number(QDateTime::currentSecsSinceEpoch());
+        return Command{.executable = "/bin/date", .arguments = {"+%s", "-u", "-s", "@" + now}};
+    };
+    return {.make_command = make_command, .needed_file = {}, .error = "Error syncing time."};
 }
 
 void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
@@ -255,13 +257,15 @@ void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
         this,
         [session = board.session, steps] {
             QStringList errors;
-            for (const auto &[command, needed_file, error] : steps) {
+            for (const auto &[make_command, needed_file, error] : steps) {
                 try {
                     if (!needed_file.isEmpty())
                         File::open(session, needed_file);
+                    const File nothing = File::open(session, "/dev/null");
                     const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
-                    const Process process =
-                        Process::start(session, command, ROOT, {File::open(session, "/dev/null"), nowhere, nowhere});
+                    // If the answer is late, it does no harm to do the same again.
+                    const Process process = session.insist(
+                        [&] { return Process::start(session, make_command(), ROOT, {nothing, nowhere, nowhere}); });
                     if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)
                         errors += error;
                 } catch (const std::exception &) {

@@ -37,12 +37,12 @@ private:
     void time_update_gui();
     void time_sync_clicked();
     struct Step {
-        Command command;
-        QString needed_file; // the command doesn't care whether the board has it
-        QString error;       // what is said if it fails
+        std::function<Command()> make_command; // when it is started
+        QString needed_file;                   // the command doesn't care whether the board has it
+        QString error;                         // what is said if it fails
     };
     static Step set_oxa_timezone(const QString &zone);
-    static Step set_oxa_time(qint64 seconds);
+    static Step set_oxa_time();                 // to that of this computer
     void apply(const std::vector<Step> &steps); // and reads the times again
 
     Clock oxa_, local_;
