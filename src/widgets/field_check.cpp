@@ -5,7 +5,6 @@
 #include <QLineEdit>
 
 #include "widgets/readable_color.h"
-#include "widgets/utilities.h"
 
 FieldCheck::FieldCheck(QLabel *label, std::function<bool()> is_complete)
     : QObject(label), label_(label), is_complete_(std::move(is_complete)) {
@@ -23,7 +22,7 @@ void FieldCheck::watch(QComboBox *combo) {
 
 void FieldCheck::update() {
     const bool complete = is_complete_();
-    set_style(label_, complete ? "" : "QLabel { color : " + readable_name("red") + " }");
+    set_text_color(label_, complete ? "" : "red");
     if (complete != std::exchange(complete_, complete))
         emit flipped();
 }

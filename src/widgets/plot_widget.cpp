@@ -104,7 +104,7 @@ void PlotWidget::add_key_items(QBoxLayout *layout) {
             button->setCheckable(true);
             button->setChecked(true);
             if (key_ == PlotOptions::right_no_icon) {
-                button->setStyleSheet("color: " + readable_color(color, palette()).name());
+                set_text_color(button, color.name());
             } else {
                 button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
                 button->setIcon(color_bar(color));

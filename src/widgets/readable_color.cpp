@@ -3,12 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
+#include "widgets/utilities.h"
+
 // How bright the eye finds it, from 0 to 1.
 static double luminance(const QColor &color) {
     const auto linear = [](double level) {
         return level <= 0.04045 ? level / 12.92 : std::pow((level + 0.055) / 1.055, 2.4);
     };
     return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
+}
+
+void set_text_color(QWidget *widget, const QString &color) {
+    // Without its class the widget's context menu would be coloured, too.
+    const QString style = "%1 { color: %2 }";
+    set_style(widget, color.isEmpty() ? "" : style.arg(widget->metaObject()->className(), readable_name(color)));
 }
 
 QColor readable_color(const QColor &color, const QPalette &palette) {

@@ -4,6 +4,11 @@
 #include <QGuiApplication>
 #include <QPalette>
 
+class QWidget;
+
+// For a widget's whole text; "" gives it its usual colour back.
+void set_text_color(QWidget *widget, const QString &color);
+
 // The colours of texts are chosen for light windows. In a dark one they get a tone that can be read there.
 QColor readable_color(const QColor &color, const QPalette &palette);
 

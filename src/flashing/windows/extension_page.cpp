@@ -35,7 +35,7 @@ ExtensionPage::ExtensionPage(FlashTasks &tasks)
                                    .browse = "Open Extension Firmware",
                                    .filter = "Firmwares(*.zbin);;All Files(*)",
                                    .missing = "Specified custom firmware file is missing or not a regular file!"});
-    usb_hint_->setStyleSheet("color: " + readable_name("red"));
+    set_text_color(usb_hint_, "red");
     usb_hint_->setWordWrap(true);
     usb_hint_->hide();
     auto *hint_and_flash = new QVBoxLayout;

@@ -36,7 +36,7 @@ FirmwareChooser::FirmwareChooser(QFormLayout *form, const Texts &texts)
     version_->setAccessibleName("Version");
     file_->set_label(texts.name + " File");
     file_->set_filter(texts.filter);
-    warning_->setStyleSheet("color: " + readable_name("red"));
+    set_text_color(warning_, "red");
     warning_->setWordWrap(true);
 
     auto *firmware_and_version = new QHBoxLayout;

@@ -26,7 +26,7 @@ UpdatesPage::UpdatesPage(FlashTasks &tasks, UpdateSearch &search)
     const QString downloads = get_address("Downloads").toHtmlEscaped();
     download_hint_->setText(
         QString("Download the latest Quorb Daemon and Quorb Viewer from <a href=\"%1\">%1</a>").arg(downloads));
-    download_hint_->setStyleSheet("color: " + readable_name("red"));
+    set_text_color(download_hint_, "red");
     download_hint_->setOpenExternalLinks(true);
     download_hint_->setWordWrap(true);
 

@@ -73,7 +73,7 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
     policy.setRetainSizeWhenHidden(true); // or the form would move
     label_unsaved_->setSizePolicy(policy);
     label_unsaved_->setWordWrap(false); // or the page would ask for the height at which nothing has to scroll
-    label_unsaved_->setStyleSheet("color: " + readable_name("red"));
+    set_text_color(label_unsaved_, "red");
 
     auto *web = new QFormLayout;
     const QString path = image_is_at_least(1, 10) ? "/nagios" : "/nagios3";

@@ -84,7 +84,7 @@ void save_image(const BoardContext &board, int position, const QByteArray &image
 QLabel *add_warning(QWidget *form, const QString &name, const QString &text) {
     auto *warning = new QLabel(text);
     warning->setObjectName(name);
-    warning->setStyleSheet("color: " + readable_name("red"));
+    set_text_color(warning, "red");
     warning->setWordWrap(true);
     form_layout(form)->addRow("", warning);
     return warning;

@@ -6,7 +6,6 @@
 #include "plugin_system/messages.h"
 #include "widgets/field_check.h"
 #include "widgets/readable_color.h"
-#include "widgets/utilities.h"
 
 namespace oxa {
 
@@ -77,7 +76,7 @@ ProgramPageGeneral::ProgramPageGeneral(const QString &title_prefix)
                 "version. If your Octave program does not use callbacks then you can ignore this warning.",
                 "label_octave")
             .front();
-    octave_warning_->setStyleSheet("QLabel { color : " + readable_name("red") + " }");
+    set_text_color(octave_warning_, "red");
     form_.add("Description:", "label_description", description_, "text_description");
 
     registerField("name", name_);
@@ -117,7 +116,7 @@ void ProgramPageGeneral::update_ui_state() {
         for (QWidget *widget : widgets)
             widget->setEnabled(!edited());
     }
-    set_style(language_label_, language_->currentIndex() == 0 ? "QLabel { color : " + readable_name("red") + " }" : "");
+    set_text_color(language_label_, language_->currentIndex() == 0 ? "red" : "");
     const auto image = program_wizard().context.board.image_version.number;
     const Language *language = find_language(language_->currentIndex());
     octave_warning_->setVisible(image >= std::pair(1, 4) && image <= std::pair(1, 6) && language &&
@@ -139,7 +138,7 @@ void ProgramPageGeneral::check_identifier() {
     if (!wizard())
         return;
     const bool unique = !program_wizard().context.identifiers.contains(identifier_->text());
-    set_style(identifier_, unique ? "" : "QLineEdit { color : " + readable_name("red") + " }");
+    set_text_color(identifier_, unique ? "" : "red");
     if (unique != std::exchange(identifier_is_unique_, unique))
         emit completeChanged();
 }

@@ -245,7 +245,7 @@ void ProgramPageTransfer::update_conflict() {
 void ProgramPageTransfer::check_new_name() {
     const QString name = new_name_->text();
     const bool valid = is_file_name(name, direction_.comes_here && ON_WINDOWS) && name != existing_name_;
-    set_style(new_name_, valid || name.isEmpty() ? "" : "QLineEdit { color : " + readable_name("red") + " }");
+    set_text_color(new_name_, valid || name.isEmpty() ? "" : "red");
     rename_->setEnabled(valid);
 }
 

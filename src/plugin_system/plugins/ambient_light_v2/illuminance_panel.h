@@ -19,7 +19,7 @@ template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &de
     auto *warnings = new QStackedWidget; // there is never more than one
     const auto warning = [warnings](const QString &text, const QString &color) {
         auto *label = named(new QLabel(text), text);
-        label->setStyleSheet(QString("QLabel { color: %1 }").arg(readable_name(color)));
+        set_text_color(label, color);
         warnings->addWidget(label);
         return label;
     };

@@ -28,7 +28,6 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
     auto *temperature = panel.add_plot({"Color Temperature", "Color Temperature [K]", 1, 1, plain_text(" K")},
                                        {.clear_button = clear, .extra_key_widgets = {temperature_swatch}});
 
-    const QString warning = QString("{ color: %1 }").arg(readable_name("red"));
     panel.tab.poll([device] { return device.get_color(); },
                    [=](const auto &counts) {
                        constexpr int SATURATED = 65535;
@@ -37,7 +36,7 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
                        for (const int count : {counts.r, counts.g, counts.b}) {
                            const bool saturated = count >= SATURATED;
                            any_saturated |= saturated;
-                           set_style(color->widget()->get_key_item(curve), saturated ? "QToolButton " + warning : "");
+                           set_text_color(color->widget()->get_key_item(curve), saturated ? "red" : "");
                            color->set_value(curve++, count);
                        }
                        color->set_value(curve, counts.c);
@@ -45,7 +44,7 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
                        color_swatch->set_color(QColor(level(counts.r), level(counts.g), level(counts.b)));
                        // These are computed from the colour, and then wrong.
                        for (const ValuePlot *plot : {illuminance, temperature})
-                           set_style(plot->widget()->get_key_item(0), any_saturated ? "QLabel " + warning : "");
+                           set_text_color(plot->widget()->get_key_item(0), any_saturated ? "red" : "");
                    },
                    50);
 

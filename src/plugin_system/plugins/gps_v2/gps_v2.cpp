@@ -3,7 +3,6 @@
 #include "plugin_system/plugins/gps/gps_panel.h"
 #include "plugin_system/plugins/gps_v2/satellites_page.h"
 #include "widgets/readable_color.h"
-#include "widgets/utilities.h"
 
 namespace gps_v2 {
 
@@ -45,8 +44,8 @@ private:
         QLabel *fix = add_value_row(panel->state(), "Fix:", "No");
         panel->follow(fix, Known::until_warm_start, [](Told reading) { return reading.status.has_fix ? "Yes" : "No"; });
         on_callback(device.CALLBACK_PULSE_PER_SECOND, [fix] {
-            set_style(fix, "QLabel { color : " + readable_name("green") + "; }");
-            QTimer::singleShot(200, fix, [fix] { set_style(fix, {}); });
+            set_text_color(fix, "green");
+            QTimer::singleShot(200, fix, [fix] { set_text_color(fix, ""); });
         });
 
         panel->add(panel->state(), "Satellites in view:", "0", Known::until_warm_start,

@@ -30,7 +30,7 @@ template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, cons
 
     const auto set_current_step = [=](const QLabel *current) {
         for (QLabel *step : {step_1, step_2})
-            step->setStyleSheet(step == current ? "QLabel { color : " + readable_name("red") + " }" : "");
+            set_text_color(step, step == current ? "red" : "");
     };
     set_current_step(step_1);
     forbid(known_weight, zero, true);

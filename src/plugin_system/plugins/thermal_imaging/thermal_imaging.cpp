@@ -83,10 +83,8 @@ private:
     static constexpr const char *UNKNOWN = "TBD";
 
     static void show(QLabel *label, const QString &text, const char *color) {
-        if (label->text() == text)
-            return; // a new style sheet costs more than all the rest
         label->setText(text);
-        label->setStyleSheet(color ? QString("QLabel { color: %1; }").arg(readable_name(color)) : QString());
+        set_text_color(label, color);
     }
 
     std::vector<QLabel *> spotmeter_, camera_, warnings_;

@@ -24,7 +24,7 @@ template <class Dev> void build_thermocouple(MeasuringPanel &panel, const Dev &d
             found += "Over/Under Voltage";
         if (open_circuit)
             found += "Open Circuit\n(defective thermocouple or nothing connected)";
-        errors->setStyleSheet(found.isEmpty() ? "" : "QLabel { color : " + readable_name("red") + " }");
+        set_text_color(errors, found.isEmpty() ? "" : "red");
         errors->setText("Current Errors: " + (found.isEmpty() ? "None" : found.join(" and ")));
     };
     panel.read_at_start([device] { return device.get_error_state(); },

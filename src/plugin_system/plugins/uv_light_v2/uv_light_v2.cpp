@@ -17,7 +17,7 @@ static void build(MeasuringPanel &panel, const QuorbletUVLightV2 &device) {
                       {.write_back = WriteBack::changed, .on_failure = OnFailure::ignore})
         ->add("Integration Time:", choice({"50 ms", "100 ms", "200 ms", "400 ms", "800 ms"}));
     auto *saturated = new QLabel("Sensor is saturated, choose a shorter integration time!");
-    saturated->setStyleSheet("QLabel { color : " + readable_name("red") + " }");
+    set_text_color(saturated, "red");
     saturated->hide();
     panel.add_control({{}, saturated});
 
