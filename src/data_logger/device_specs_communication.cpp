@@ -39,6 +39,10 @@ public:
     }
 
     std::string take() const {
+        // Another client may have switched the callback off, such as a viewer whose tab was left. The device keeps what
+        // arrives meanwhile.
+        if (!is_read_callback_enabled())
+            enable_read_callback();
         std::lock_guard lock(buffer_->mutex);
         return std::exchange(buffer_->text, {});
     }

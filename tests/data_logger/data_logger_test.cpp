@@ -272,6 +272,21 @@ TEST_F(DataLoggerTest, LosesNoSerialInput) {
     EXPECT_THAT(events.messages(), IsEmpty());
 }
 
+TEST_F(DataLoggerTest, HearsASerialLineOnWhenAViewerLeavesItsTab) {
+    auto &device = simulator.plug<QuorbletRS232V2>("abc");
+    config["devices"] = {make_entry<QuorbletRS232V2>("abc", {"Input"})};
+    auto logger = start();
+    device.wait_for_request("enable_read_callback");
+
+    IPConnection viewer;
+    viewer.connect("127.0.0.1", simulator.port());
+    const QuorbletRS232V2 line("abc", viewer);
+    line.disable_read_callback();
+    device.wait_for_request("enable_read_callback");
+    line.write({'h', 'e', 'a', 'r', 'd'});
+    EXPECT_TRUE(wait_for_raw("heard"));
+}
+
 TEST_F(DataLoggerTest, ShowsSamplesWhenTheCsvFileFails) {
     simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
