@@ -178,6 +178,8 @@ void DataLogger::run() {
         EventLogger::info("DataLogger is running...");
         if (jobs_.empty())
             EventLogger::warning("Nothing will be logged, since writing to a CSV file is switched off");
+        else if (devices_.empty())
+            EventLogger::warning("Nothing will be logged, since there is no device to log");
         else if (std::ranges::none_of(timers_, &LoggerTimer::is_running))
             EventLogger::warning("Nothing will be logged, since the interval of every value is 0 (off)");
     } catch (const std::exception &exception) {

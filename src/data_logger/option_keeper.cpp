@@ -45,7 +45,9 @@ bool OptionKeeper::ensure() {
         ask_(*device_); // setters don't tell whether anybody is there
         if (kind_.apply)
             apply();
-        has_warned_ = false;
+        if (std::exchange(has_warned_, false))
+            EventLogger::info(
+                fill_in(R"(Applied options for "{0}" with UID "{1}")", {kind_.name, device_->uid_string()}));
     } catch (const Error &error) {
         if (error.value != Error::NOT_CONNECTED) // which is told once for all devices
             warn(error.what());

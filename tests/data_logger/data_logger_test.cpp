@@ -145,6 +145,18 @@ TEST_P(DataLoggerRun, NoValueIsMeasuredWithLostOptions) {
     EXPECT_EQ(counter.requests("set_configuration").size(), 4u);
 }
 
+TEST_F(DataLoggerTest, TellsWhenOptionsAreAppliedAfterAll) {
+    EventRecorder events(EventLogger::INFO);
+    auto &device = simulator.plug<QuorbletAmbientLightV2>("abc");
+    device.misbehave({.silent = true});
+    config["devices"] = {make_entry<QuorbletAmbientLightV2>("abc", {"Illuminance"})};
+    auto logger = start();
+    ASSERT_TRUE(
+        events.wait_for("WARNING Could not apply options for \"Ambient Light Quorblet 2.0\" with UID \"abc\": "));
+    device.misbehave({});
+    EXPECT_TRUE(events.wait_for("INFO Applied options for \"Ambient Light Quorblet 2.0\" with UID \"abc\""));
+}
+
 // The daemon may be silent, or end, while the logger proves its secret.
 TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
     simulator.set_secret("sesame");
@@ -209,6 +221,11 @@ TEST_F(DataLoggerTest, WarnsWhenNothingWillBeLogged) {
     start()->stop();
     EXPECT_EQ(events.messages(),
               std::vector<std::string>{"WARNING Nothing will be logged, since the interval of every value is 0 (off)"});
+    events.clear();
+    config["devices"] = json::array();
+    start()->stop();
+    EXPECT_EQ(events.messages(),
+              std::vector<std::string>{"WARNING Nothing will be logged, since there is no device to log"});
     events.clear();
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
     start_logger(config)->stop();
