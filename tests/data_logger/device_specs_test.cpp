@@ -68,6 +68,13 @@ json describe(const OptionSpec &option) {
     return row;
 }
 
+// What is missing fails one test, not the whole program.
+template <class T> const T &existing(const T *found) {
+    if (!found)
+        throw std::out_of_range("There is none of that name");
+    return *found;
+}
+
 class DeviceSpecsTest : public testing::Test {
 protected:
     DeviceSpecsTest() { connection.connect("127.0.0.1", simulator.port()); }
@@ -80,7 +87,7 @@ protected:
 
     template <class Kind> std::vector<std::string> read(const std::string &value) {
         const KindSpec &kind = device_specs().at(Kind::DEVICE_DISPLAY_NAME);
-        return kind.find_value(value)->read(*kind.create("abc", connection)).at(0).texts;
+        return existing(kind.find_value(value)).read(*kind.create("abc", connection)).at(0).texts;
     }
 
     // The error's text when it can't be read.
@@ -120,7 +127,7 @@ TEST_F(DeviceSpecsTest, ReadsEveryValueWithItsCall) {
                 row["subvalues"].push_back({subvalue.name, subvalue.unit});
             values.push_back(row);
         }
-        EXPECT_EQ(values, expected["values"]) << name;
+        EXPECT_EQ(values, expected.at("values")) << name;
         simulator.unplug("abc");
     }
 }
@@ -129,7 +136,7 @@ TEST_F(DeviceSpecsTest, ReadsEveryValueWithItsCall) {
 std::pair<int, json> pick(const OptionSpec &option, const json &expected, int round) {
     if (auto choice = std::get_if<ChoiceOption>(&option.type)) {
         size_t i = size_t(round) % choice->choices.size();
-        return {choice->choices[i].argument, expected["arguments"][i]};
+        return {choice->choices[i].argument, expected.at("arguments").at(i)};
     }
     if (auto integer = std::get_if<IntOption>(&option.type)) {
         int step = int(round % (int64_t(integer->maximum) - integer->minimum + 1));
@@ -204,7 +211,7 @@ TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
         auto device = kind.create("abc", connection);
         std::vector<int> arguments;
         for (const OptionSpec &option : kind.options)
-            arguments.push_back(pick(option, catalogue().at(name)["options"][arguments.size()], 1).first);
+            arguments.push_back(pick(option, catalogue().at(name).at("options").at(arguments.size()), 1).first);
 
         auto restore = [&] {
             const size_t before = simulated.requests().size();
@@ -239,7 +246,7 @@ TEST_F(DeviceSpecsTest, LeavesOutputsThatSomebodyHasSwitched) {
     auto device = kind.create("abc", connection);
     std::vector<int> arguments;
     for (const char *mode : {"Output High", "Input", "Input Pull-Up", "Output Low"})
-        arguments.push_back(std::get<ChoiceOption>(kind.options[0].type).find(mode)->argument);
+        arguments.push_back(existing(std::get<ChoiceOption>(kind.options.at(0).type).find(mode)).argument);
     arguments.resize(kind.options.size(), 0);
     kind.apply(*device, arguments);
 
@@ -302,7 +309,7 @@ TEST_F(DeviceSpecsTest, ReadsStationsByTheirNumber) {
     weather.set("get_station_data", {-55, 80, 10, 20, 30, QuorbletOutdoorWeather::WIND_DIRECTION_SSE, true, 40}, 12);
     weather.set("get_station_data", {{"wind_direction", QuorbletOutdoorWeather::WIND_DIRECTION_ERROR}}, 200);
     const KindSpec &kind = device_specs().at(QuorbletOutdoorWeather::DEVICE_DISPLAY_NAME);
-    Reading reading = kind.find_value("Station Data")->read(*kind.create("abc", connection));
+    Reading reading = existing(kind.find_value("Station Data")).read(*kind.create("abc", connection));
     ASSERT_EQ(reading.size(), 2u);
     EXPECT_EQ(reading[0].key, "12");
     EXPECT_THAT(reading[0].texts, ElementsAre("-55", "80", "10", "20", "30", "SSE", "True", "40"));
@@ -360,13 +367,13 @@ TEST_F(DeviceSpecsTest, LogsEveryKind) {
         config["devices"].push_back(entry);
 
         for (const json &value : catalogue().at(name).at("values")) {
-            std::string variable = value["name"];
+            std::string variable = value.at("name");
             if (value.contains("key"))
                 variable += ":" + value["key"].get<std::string>();
             if (value.contains("unit"))
                 expected.insert({name, variable, value["unit"]});
             for (const json &subvalue : value.value("subvalues", json::array()))
-                expected.insert({name, variable + "-" + subvalue[0].get<std::string>(), subvalue[1]});
+                expected.insert({name, variable + "-" + subvalue.at(0).get<std::string>(), subvalue.at(1)});
         }
     }
 
