@@ -8,6 +8,7 @@
 #endif
 
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -31,11 +32,14 @@ public:
 };
 
 QString find_esptool() {
-    for (const char *name : {"esptool", "esptool.py"}) {
-        if (const QString path = QStandardPaths::findExecutable(name); !path.isEmpty())
-            return path;
+    // No folders stand for those that the session knows. That of pipx is among them only from the next log-in on.
+    for (const QStringList &folders : {QStringList(), QStringList(QDir::home().filePath(".local/bin"))}) {
+        for (const char *name : {"esptool", "esptool.py"}) {
+            if (const QString path = QStandardPaths::findExecutable(name, folders); !path.isEmpty())
+                return path;
+        }
     }
-    throw ESPToolError("Not installed", "The program \"esptool\" is missing. To install it, run: pip install esptool");
+    throw ESPToolError("Not installed", "The program \"esptool\" is missing. To install it, run: pipx install esptool");
 }
 
 // What ends this program must not end the flasher, or the board would be left without a firmware: neither Ctrl+C in the
@@ -95,6 +99,8 @@ void flash_esp32(const QString &port, const QByteArray &firmware, const QString 
         if (firmware.size() > LARGEST_FIRMWARE)
             throw ESPToolError("Firmware", "The file is larger than the flash memory");
         const QTemporaryDir folder; // only its owner can read it
+        if (!folder.isValid())
+            throw ESPToolError("Temporary folder", folder.errorString());
         const QString image = folder.filePath("firmware.bin");
         if (const auto error = replace_file(image, firmware))
             throw ESPToolError("Temporary file", *error);

@@ -20,8 +20,19 @@ const QString ERASED = "echo Flash memory erased successfully in 2.7 seconds.",
 // The flasher in the search path is a script that notes its arguments and the image, and then does what a test says.
 class EspTool : public testing::Test {
 protected:
-    EspTool() { qputenv("PATH", folder_.path().toUtf8() + ":" + path_); }
-    ~EspTool() override { qputenv("PATH", path_); }
+    EspTool() {
+        set_variable("PATH", folder_.path().toUtf8() + ":" + qgetenv("PATH"));
+        set_variable("HOME", folder_.path().toUtf8());
+    }
+    ~EspTool() override {
+        for (const auto &[name, value] : variables_)
+            value.isNull() ? qunsetenv(name.data()) : qputenv(name.data(), value);
+    }
+
+    void set_variable(const char *name, const QByteArray &value) {
+        variables_.emplace(name, qgetenv(name)); // only the first time
+        qputenv(name, value);
+    }
 
     void install(const QString &on_erase, const QString &on_write) {
         write("esptool",
@@ -54,7 +65,7 @@ protected:
     }
 
 private:
-    const QByteArray path_ = qgetenv("PATH");
+    std::map<QByteArray, QByteArray> variables_; // as they were
     const QTemporaryDir folder_;
 };
 
@@ -127,9 +138,20 @@ TEST_F(EspTool, GoesOnWhenEveryProcessIsAskedToEnd) {
     EXPECT_EQ(read("session"), read("process"));
 }
 
-TEST_F(EspTool, TellsHowToInstallIt) {
-    qputenv("PATH", "/nowhere");
-    EXPECT_TRUE(flash().contains("ERROR: [Not installed] The program \"esptool\" is missing. To install it, run: pip"));
+TEST_F(EspTool, TellsHowToInstallItAndFindsItThen) {
+    set_variable("PATH", "/nowhere");
+    EXPECT_TRUE(
+        flash().contains("ERROR: [Not installed] The program \"esptool\" is missing. To install it, run: pipx"));
+    install(ERASED, VERIFIED);
+    QDir(path("")).mkpath(".local/bin");
+    QFile::rename(path("esptool"), path(".local/bin/esptool"));
+    EXPECT_TRUE(flash().contains("===== Success ====="));
+}
+
+TEST_F(EspTool, TellsWhyThereIsNoTemporaryFolder) {
+    install(ERASED, VERIFIED);
+    set_variable("TMPDIR", "/dev/null");
+    EXPECT_EQ(flash(), "\nERROR: [Temporary folder] Not a directory\n\n===== Failure =====");
 }
 
 TEST_F(EspTool, ShowsItsOutputInAWindowThatStaysUntilTheEnd) {
