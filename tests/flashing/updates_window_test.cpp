@@ -153,7 +153,9 @@ TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     EXPECT_SOON(is_enabled("button_auto_update_all_quorblets"));
     server.take_requests();
     click("button_auto_update_all_quorblets");
-    EXPECT_THAT(take_message().toStdString(), testing::HasSubstr("HTTP Error 500: Broken"));
+    const std::string message = take_message().toStdString();
+    EXPECT_THAT(message, testing::StartsWith("Failed to download Temperature 2.0 Quorblet plugin 2.4.11."));
+    EXPECT_THAT(message, testing::HasSubstr("HTTP Error 500: Broken"));
     EXPECT_SOON(is_enabled("button_search_for_updates"));
     EXPECT_THAT(server.take_requests(), testing::Contains("/latest_versions.txt"));
     EXPECT_TRUE(master.requests("reset").empty());

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "bindings/error.h"
+#include "flashing/firmware_names.h"
 #include "plugin_system/plugin_base.h"
 
 namespace {
@@ -31,7 +32,7 @@ std::vector<OutdatedModule> get_outdated_modules() {
         const auto parent = info->reverse_connection.lock();
         if (const auto access = get_module_access(info.get(), parent.get(), info->position))
             modules.push_back({.newest = {.url_part = info->url_part,
-                                          .display_name = info->name,
+                                          .display_name = get_quorblet_plugin_name(info->url_part),
                                           .version = info->firmware_version_latest},
                                .access = *access,
                                .parent_uid = info->connected_uid,
