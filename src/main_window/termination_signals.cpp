@@ -1,5 +1,7 @@
 #include "main_window/termination_signals.h"
 
+static constexpr const char *ASKED_TO_END = "SIGINT or SIGTERM";
+
 #ifdef Q_OS_WIN
 
 #include <windows.h>
@@ -9,17 +11,17 @@
 namespace {
 
 QPointer<QObject> receiver;
-std::function<void()> handle;
+std::function<void(const char *)> handle;
 
 BOOL WINAPI handle_console_event(DWORD) {
-    deliver(receiver, [] { handle(); });
+    deliver(receiver, [] { handle(ASKED_TO_END); });
     Sleep(INFINITE); // the process ends when this returns
     return TRUE;
 }
 
 } // namespace
 
-TerminationSignals::TerminationSignals(QObject *parent, std::function<void()> handler) : QObject(parent) {
+TerminationSignals::TerminationSignals(QObject *parent, std::function<void(const char *)> handler) : QObject(parent) {
     receiver = this;
     handle = std::move(handler);
     SetConsoleCtrlHandler(handle_console_event, TRUE);
@@ -43,8 +45,9 @@ namespace {
 int signal_pipe[2];
 
 // Next to nothing is allowed in here, so the event loop does the work.
-void handle_signal(int) {
-    [[maybe_unused]] const auto written = write(signal_pipe[1], "", 1);
+void handle_signal(int signal) {
+    const char number = char(signal);
+    [[maybe_unused]] const auto written = write(signal_pipe[1], &number, 1);
 }
 
 void set_handler(void (*handler)(int)) {
@@ -57,13 +60,15 @@ void set_handler(void (*handler)(int)) {
 
 } // namespace
 
-TerminationSignals::TerminationSignals(QObject *parent, std::function<void()> handler) : QObject(parent) {
+TerminationSignals::TerminationSignals(QObject *parent, std::function<void(const char *)> handler) : QObject(parent) {
     if (pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     auto *notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, this);
     connect(notifier, &QSocketNotifier::activated, this, [notifier, handler = std::move(handler)] {
         notifier->setEnabled(false);
-        handler();
+        char signal = 0;
+        [[maybe_unused]] const auto got = read(signal_pipe[0], &signal, 1);
+        handler(signal == SIGHUP ? "SIGHUP" : ASKED_TO_END);
     });
     set_handler(handle_signal);
 }

@@ -17,7 +17,7 @@ public:
         environment.insert("QT_QPA_PLATFORM", platform);
         environment.insert("DISPLAY", display);
         setProcessEnvironment(environment);
-        setProcessChannelMode(ForwardedChannels);
+        setProcessChannelMode(ForwardedErrorChannel);
         start(VIEWER_PROGRAM, {"--no-error-reporter"});
         EXPECT_SOON(handles(SIGTERM));
     }
@@ -52,6 +52,8 @@ TEST_F(WindowTest, ASignalEndsTheProgramProperly) {
         Viewer viewer("offscreen");
         viewer.send_signal(signal);
         expect_saved_hosts_and_status(viewer, 0);
+        const char *name = signal == SIGHUP ? "SIGHUP" : "SIGINT or SIGTERM";
+        EXPECT_TRUE(viewer.readAllStandardOutput().endsWith(QByteArray("Received ") + name + ", shutting down.\n"));
     }
 }
 

@@ -58,9 +58,9 @@ struct EndWithoutDisplay {
 
 // The program ends with its window, with a signal, or with the display. All three go through shut_down().
 void end_properly(MainWindow &window) {
-    new TerminationSignals(&window, [&window] {
+    new TerminationSignals(&window, [&window](const char *signal) {
         window.shut_down();
-        std::puts("Received SIGINT or SIGTERM, shutting down.");
+        std::printf("Received %s, shutting down.\n", signal);
         QApplication::quit();
         // Only comes if a loop goes on that isn't Qt's: GTK asks in one whether to replace a file.
         QTimer::singleShot(0, [] { end_process(0); });
