@@ -22,10 +22,16 @@ void set_text_color(QWidget *widget, const QString &color) {
 QColor readable_color(const QColor &color, const QPalette &palette) {
     constexpr double BRIGHTEST_DARK = 0.18; // white is the better text on it, and black on what is brighter
     constexpr double CONTRAST = 4.5;        // that small texts need
+    // A contrast of 3 to white, which stands for all light windows: red and the curves' colours don't change with their
+    // shade.
+    constexpr double BRIGHTEST_ON_LIGHT = 0.3;
     const double background = luminance(palette.color(QPalette::Window));
-    if (background > BRIGHTEST_DARK)
-        return color;
     QColor tone = color;
+    if (background > BRIGHTEST_DARK) {
+        while (luminance(tone) > BRIGHTEST_ON_LIGHT)
+            tone = tone.darker(105);
+        return tone;
+    }
     for (double white = 0.1; luminance(tone) + 0.05 < CONTRAST * (background + 0.05) && white <= 1; white += 0.1) {
         const auto mix = [white](double level) { return std::min(std::lerp(level, 1.0, white), 1.0); };
         tone.setRgbF(mix(color.redF()), mix(color.greenF()), mix(color.blueF()));

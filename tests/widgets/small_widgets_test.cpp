@@ -435,14 +435,20 @@ TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
     EXPECT_EQ(bar->value(), 30);
 }
 
-TEST(ReadableColor, IsLighterInADarkWindow) {
+TEST(ReadableColor, DependsOnTheWindow) {
     const QPalette light(Qt::black, QColor(239, 239, 239)), dark(Qt::white, QColor(53, 53, 53));
-    for (const QString color : {"green", "blue", "red", "black"}) {
+    for (const QString color : {"green", "blue", "red", "magenta", "#ff5500", "black"}) {
         SCOPED_TRACE(color.toStdString());
         EXPECT_EQ(readable_name(color, light), color);
         const QColor tone = readable_color(QColor(color), dark);
         EXPECT_GT(qGray(tone.rgb()), 110);
         EXPECT_NEAR(tone.hsvHue(), QColor(color).hsvHue(), 1) << "still the same colour";
     }
-    EXPECT_EQ(readable_color(Qt::yellow, dark), QColor(Qt::yellow)) << "it can be read there anyway";
+    for (const QString color : {"yellow", "orange"}) {
+        SCOPED_TRACE(color.toStdString());
+        EXPECT_EQ(readable_name(color, dark), color);
+        const QColor tone = readable_color(QColor(color), light);
+        EXPECT_LT(qGray(tone.rgb()), 150);
+        EXPECT_NEAR(tone.hsvHue(), QColor(color).hsvHue(), 1);
+    }
 }

@@ -1,5 +1,6 @@
 #include "plugin_system/device_tab.h"
 #include "plugin_system/plugins/rs232/rs232_panel.h"
+#include "widgets/readable_color.h"
 
 namespace rs232_v2 {
 
@@ -42,7 +43,7 @@ private:
 
     static QLabel *add_note(RS232Panel *panel, const QString &text) {
         auto *note = new QLabel(text);
-        note->setStyleSheet("QLabel { color: #ff5500; font-weight: bold }");
+        note->setStyleSheet("QLabel { color: " + readable_name("#ff5500") + "; font-weight: bold }");
         note->setWordWrap(true);
         note->hide();
         panel->add_row(note);

@@ -21,7 +21,7 @@ void DriverStatusPage::show_phases(QLabel *label, int phases) {
 }
 
 void DriverStatusPage::show_over_temperature(int level) {
-    const QStringList texts{"No", "<font color=yellow>Warning</font>",
+    const QStringList texts{"No", "<font color=" + readable_name("yellow") + ">Warning</font>",
                             "<font color=" + readable_name("red") + ">Limit</font>"};
     over_temperature_->setText(texts.value(level, over_temperature_->text()));
 }
