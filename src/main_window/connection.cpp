@@ -1,7 +1,6 @@
 #include "main_window/connection.h"
 
 #include <algorithm>
-#include <thread>
 
 #include "bindings/authentication_refused.h"
 #include "core/async_call.h"
@@ -11,9 +10,6 @@ using namespace std::chrono_literals;
 
 // So often in a row authentication has to fail until we believe it.
 static constexpr int FAILURE_LIMIT = 3;
-
-// So many devices may wait for the window. No daemon has more; one that announces them without end has to wait itself.
-static constexpr int ANNOUNCEMENT_LIMIT = 10000;
 
 Connection::Connection() {
     retry_.setSingleShot(true);
@@ -26,14 +22,9 @@ Connection::Connection() {
     });
     ipcon_.register_callback(IPConnection::CALLBACK_DISCONNECTED,
                              [this, context](int) { deliver(context, [this] { cb_disconnected(); }); });
-    const auto place = std::make_shared<const char>(); // in the queue: one copy for each that waits
-    ipcon_.register_callback(
-        IPConnection::CALLBACK_ENUMERATE, [this, context, place](const Identity &identity, int type) {
-            // Not for ever, because the window may be waiting for this thread.
-            for (int i = 0; i < 10 && place.use_count() > ANNOUNCEMENT_LIMIT; ++i)
-                std::this_thread::sleep_for(10ms);
-            deliver(context, [this, identity, type, place] { emit enumerated(identity, type, place); });
-        });
+    ipcon_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this, context](const Identity &identity, int type) {
+        deliver(context, [this, identity, type] { emit enumerated(identity, type); });
+    });
 }
 
 void Connection::connect_to(const HostInfo &host) {

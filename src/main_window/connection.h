@@ -1,7 +1,6 @@
 #pragma once
 
 #include <chrono>
-#include <memory>
 #include <vector>
 
 #include <QObject>
@@ -32,8 +31,7 @@ signals:
     void state_changed();
     void established(const HostInfo &host); // as the user wanted
     void disconnecting();                   // all devices are about to go
-    // Whoever doesn't deal with it at once keeps its place in the queue until then.
-    void enumerated(const Identity &identity, int enumeration_type, const std::shared_ptr<const void> &place);
+    void enumerated(const Identity &identity, int enumeration_type);
     void auto_reconnects_changed(int count); // since the user connected
     void failed(const QString &text);
 

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr int TURN_MS = 30;
+constexpr size_t WAITING_LIMIT = 10000; // no daemon has more devices, but one may announce them without end
 
 Version to_version(const std::array<uint8_t, 3> &version) {
     return {version[0], version[1], version[2]};
@@ -42,8 +43,9 @@ DeviceTabs::DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon)
     connect(&turn_, &QTimer::timeout, this, &DeviceTabs::take_turn);
 }
 
-void DeviceTabs::enumerated(const Identity &identity, int enumeration_type, const std::shared_ptr<const void> &place) {
-    waiting_.emplace_back(identity, enumeration_type, place);
+void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
+    if (waiting_.size() < WAITING_LIMIT)
+        waiting_.emplace_back(identity, enumeration_type);
     turn_.start();
 }
 
@@ -60,7 +62,7 @@ void DeviceTabs::take_turn() {
             delete leaving_.front();
             leaving_.pop_front();
         } else if (!waiting_.empty() && !held_) {
-            const auto [identity, type, place] = waiting_.front();
+            const auto [identity, type] = waiting_.front();
             waiting_.pop_front();
             tab_widget_->show_new_tabs(false);
             cb_enumerate(identity, type);

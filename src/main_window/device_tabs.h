@@ -2,7 +2,7 @@
 
 #include <deque>
 #include <memory>
-#include <tuple>
+#include <utility>
 
 #include <QPointer>
 #include <QTimer>
@@ -23,7 +23,7 @@ public:
 
     // Devices answer all at once, and building a tab takes its time, as does deleting one: they are taken in turns
     // between which the window stays alive.
-    void enumerated(const Identity &identity, int enumeration_type, const std::shared_ptr<const void> &place = {});
+    void enumerated(const Identity &identity, int enumeration_type);
     void hold(bool held); // leaves them waiting: a device that is being flashed restarts, and isn't a new one
 
     PluginBase *show_plugin(const QString &uid);
@@ -52,7 +52,7 @@ private:
     QWidget *const setup_page_;
     IPConnection &ipcon_;
     const PluginManager plugin_manager_;
-    std::deque<std::tuple<Identity, int, std::shared_ptr<const void>>> waiting_;
+    std::deque<std::pair<Identity, int>> waiting_;
     std::deque<QPointer<TabWindow>> leaving_; // of devices that are gone
     QTimer turn_;
     QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
