@@ -69,17 +69,17 @@ void DeviceTabs::take_turn() {
         } else {
             tab_widget_->show_new_tabs(true);
             turn_.stop();
-            return show_replaced_tab();
+            return go_back();
         }
     }
 }
 
 // Unless the user looks at something else by now.
-void DeviceTabs::show_replaced_tab() {
-    if (replaced_uid_.isEmpty())
+void DeviceTabs::go_back() {
+    if (paused_ || return_to_.isEmpty())
         return;
-    const auto info = inventory().get_device_info(std::exchange(replaced_uid_, {}));
-    if (info && !paused_ && tab_widget_->currentWidget() == setup_page_)
+    const auto info = inventory().get_device_info(std::exchange(return_to_, {}));
+    if (info && tab_widget_->currentWidget() == setup_page_)
         tab_widget_->setCurrentWidget(info->tab_window);
 }
 
@@ -95,7 +95,7 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
     auto info = inventory().get_device_info(uid);
     if (info && is_stale(*info, identity)) {
         if (tab_widget_->currentWidget() == info->tab_window) {
-            replaced_uid_ = uid;
+            return_to_ = uid;
             tab_widget_->setCurrentWidget(setup_page_); // and not the tab beside it
         }
         remove_device_info(uid);
@@ -188,8 +188,7 @@ TabWindow *DeviceTabs::take_device(const QString &uid) {
 
 void DeviceTabs::reset_view() {
     waiting_.clear();
-    shown_before_loss_ = nullptr;
-    replaced_uid_.clear();
+    return_to_.clear();
     tab_widget_->setCurrentWidget(setup_page_);
     for (int i = 0; i < tab_widget_->count(); ++i) // each removal lays out the visible ones
         tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);
@@ -210,7 +209,7 @@ void DeviceTabs::tab_changed(int index) {
 
 void DeviceTabs::pause() {
     if (auto *shown = qobject_cast<TabWindow *>(tab_widget_->currentWidget()))
-        shown_before_loss_ = shown;
+        return_to_ = shown->device_info()->uid;
     for (const auto &info : inventory().get_device_infos())
         info->plugin->pause_plugin();
     tab_widget_->setCurrentWidget(setup_page_); // which tells what is going on
@@ -221,9 +220,7 @@ void DeviceTabs::resume() {
     for (const auto &info : inventory().get_device_infos())
         info->plugin->resume_plugin();
     enable_tabs(true);
-    if (shown_before_loss_)
-        tab_widget_->setCurrentWidget(shown_before_loss_);
-    shown_before_loss_ = nullptr;
+    go_back();
 }
 
 void DeviceTabs::enable_tabs(bool enable) {

@@ -39,7 +39,7 @@ signals:
 
 private:
     void take_turn();
-    void show_replaced_tab();
+    void go_back();
     void cb_enumerate(const Identity &identity, int enumeration_type);
     void link(const std::shared_ptr<DeviceInfo> &info);
     void connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child);
@@ -56,8 +56,7 @@ private:
     std::deque<QPointer<TabWindow>> leaving_; // of devices that are gone
     QTimer turn_;
     QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
-    QPointer<TabWindow> shown_before_loss_;
-    QString replaced_uid_; // of the device that was shown, and came back with another firmware or elsewhere
+    QString return_to_; // the device that was shown when the connection was lost, or that came back changed
     bool paused_ = false;
     bool held_ = false;
 };

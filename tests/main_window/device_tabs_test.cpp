@@ -211,6 +211,7 @@ TEST_F(DeviceTabsTest, ADeviceWithoutAValidUIDGetsTheErrorTab) {
     EXPECT_THAT(tree(), UnorderedElementsAre("/O0lI", "/1", "/", "/!"));
     for (int i = 1; i < tab_widget.count(); ++i)
         EXPECT_EQ(tab_widget.tabText(i), "Error");
+    EXPECT_EQ(tab_widget.currentIndex(), 0);
 
     announce("$QUORBV", "0", '0');
     EXPECT_EQ(tab_widget.count(), 5) << "the viewer's own name";
