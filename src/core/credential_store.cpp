@@ -21,11 +21,9 @@ public:
     std::optional<QString> read(const QString &host, int port) override {
         auto *job = new QKeychain::ReadPasswordJob(SERVICE);
         QString secret;
-        const auto error = run(job, host, port, [&] { secret = job->textData(); });
-        if (error == QKeychain::NoError)
+        if (run(job, host, port, [&] { secret = job->textData(); }) == QKeychain::NoError)
             return secret;
-        if (error != QKeychain::EntryNotFound)
-            unread_.insert(key(host, port));
+        unread_.insert(key(host, port)); // even if there is no entry: so says a store that is locked, too
         return {};
     }
 

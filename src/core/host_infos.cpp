@@ -28,10 +28,10 @@ std::optional<HostInfo> parse_host_info(const QString &text) {
                     .remember_secret = *remember != 0};
 }
 
-QString format_host_info(const HostInfo &info, const QString &secret) {
+QString format_host_info(const HostInfo &info) {
     const auto flag = [](bool value) { return value ? "1" : "0"; };
     return QStringList{info.host, QString::number(info.port), flag(info.use_authentication), flag(info.remember_secret),
-                       secret}
+                       info.secret}
         .join('|');
 }
 
@@ -70,33 +70,62 @@ std::vector<HostInfo> read_host_history(int count, const SettingsStore &store) {
     return infos;
 }
 
-// The secret service may make us wait for each question, so it is asked only about secrets that are or were remembered.
-// Returns for each entry the secret that has to stay in the settings: it was there, and nobody else keeps it.
-std::vector<QString> keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
-                                  CredentialStore &secrets) {
-    // The more recent one of two entries for the same host and port counts.
-    const auto find = [&](const HostInfo &wanted) {
-        return std::ranges::find_if(
-            host_infos, [&](const HostInfo &info) { return info.host == wanted.host && info.port == wanted.port; });
-    };
-    std::vector<QString> left(host_infos.size());
-    for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
-        if (!info->remember_secret || find(*info) != info || secrets.write(info->host, info->port, info->secret))
-            continue;
+// The more recent one of two entries for the same host and port counts.
+auto find_host(const std::vector<HostInfo> &infos, const HostInfo &wanted) {
+    return std::ranges::find_if(
+        infos, [&](const HostInfo &info) { return info.host == wanted.host && info.port == wanted.port; });
+}
+
+// The entries as the settings have them: with no secret but those that older versions have left there.
+std::vector<HostInfo> without_secrets(std::vector<HostInfo> infos, const std::vector<HostInfo> &old_infos) {
+    for (HostInfo &info : infos) {
         const bool was_there = std::ranges::any_of(old_infos, [&](const HostInfo &old) {
-            return old.host == info->host && old.port == info->port && old.secret == info->secret;
+            return old.host == info.host && old.port == info.port && old.secret == info.secret;
         });
-        if (was_there)
-            left[size_t(info - host_infos.begin())] = info->secret;
-        else
+        if (!was_there || !info.remember_secret || &*find_host(infos, info) != &info)
+            info.secret.clear();
+    }
+    return infos;
+}
+
+// The secret service may make us wait for each question, so it is asked only about secrets that are or were remembered.
+// Returns what the settings have to have then: nothing that somebody else keeps.
+std::vector<HostInfo> keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
+                                   std::vector<HostInfo> stored_infos, CredentialStore &secrets) {
+    for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
+        if (!info->remember_secret || find_host(host_infos, *info) != info)
+            continue;
+        QString &stored_secret = stored_infos[size_t(info - host_infos.begin())].secret;
+        if (secrets.write(info->host, info->port, info->secret))
+            stored_secret.clear();
+        else if (stored_secret != info->secret)
             qCritical("Could not remember the secret for %s", qUtf8Printable(info->host));
     }
     for (const HostInfo &old : old_infos) {
-        const auto info = find(old);
+        const auto info = find_host(host_infos, old);
         if (old.remember_secret && (info == host_infos.end() || !info->remember_secret))
             secrets.remove(old.host, old.port);
     }
-    return left;
+    return stored_infos;
+}
+
+void write_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &store) {
+    std::vector<SettingsStore::Entry> entries;
+    for (size_t i = 0; i < host_infos.size(); ++i)
+        entries.push_back({"Connection", QString("HostInfo%1").arg(i), format_host_info(host_infos[i])});
+    entries.push_back({"Connection", "HostInfoCount", QString::number(host_infos.size())});
+
+    if (!host_infos.empty()) { // for older versions of this program
+        const HostInfo &first = host_infos.front();
+        entries.push_back({"Connection", "Host", first.host});
+        entries.push_back({"Connection", "Port", QString::number(first.port)});
+        entries.push_back({"Authentication", "UseAuthentication", first.use_authentication ? "True" : "False"});
+        entries.push_back({"Authentication", "Secret", ""});
+        entries.push_back({"Authentication", "RememberSecret", first.remember_secret ? "True" : "False"});
+    }
+    for (size_t i = 1; i < host_infos.size(); ++i)
+        entries.push_back({"Connection", QString("HostHistory%1").arg(i - 1), host_infos[i].host});
+    store.write(entries);
 }
 
 } // namespace
@@ -111,27 +140,14 @@ std::vector<HostInfo> get_host_infos(int count, const SettingsStore &store, Cred
 }
 
 void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &store, CredentialStore &secrets) {
-    // Secrets go first: writing the entries clears those that older versions left in them.
     std::vector<HostInfo> old_infos = read_host_infos(HOST_INFO_COUNT, store);
     if (old_infos.empty())
         old_infos = read_host_history(HOST_INFO_COUNT, store);
-    const std::vector<QString> left_secrets = keep_secrets(host_infos, old_infos, secrets);
 
-    std::vector<SettingsStore::Entry> entries;
-    for (size_t i = 0; i < host_infos.size(); ++i)
-        entries.push_back(
-            {"Connection", QString("HostInfo%1").arg(i), format_host_info(host_infos[i], left_secrets[i])});
-    entries.push_back({"Connection", "HostInfoCount", QString::number(host_infos.size())});
-
-    if (!host_infos.empty()) { // for older versions of this program
-        const HostInfo &first = host_infos.front();
-        entries.push_back({"Connection", "Host", first.host});
-        entries.push_back({"Connection", "Port", QString::number(first.port)});
-        entries.push_back({"Authentication", "UseAuthentication", first.use_authentication ? "True" : "False"});
-        entries.push_back({"Authentication", "Secret", ""});
-        entries.push_back({"Authentication", "RememberSecret", first.remember_secret ? "True" : "False"});
-    }
-    for (size_t i = 1; i < host_infos.size(); ++i)
-        entries.push_back({"Connection", QString("HostHistory%1").arg(i - 1), host_infos[i].host});
-    store.write(entries);
+    // The hosts go first: the program may be ended while it waits for the store of secrets.
+    const std::vector<HostInfo> stored_infos = without_secrets(host_infos, old_infos);
+    write_host_infos(stored_infos, store);
+    const std::vector<HostInfo> remaining = keep_secrets(host_infos, old_infos, stored_infos, secrets);
+    if (remaining != stored_infos)
+        write_host_infos(remaining, store);
 }

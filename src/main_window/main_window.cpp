@@ -9,6 +9,7 @@
 #include <QStatusBar>
 #include <QTabBar>
 #include <QUrl>
+#include <QWindow>
 
 #include "core/async_call.h"
 #include "core/background.h"
@@ -26,6 +27,8 @@
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/utilities.h"
+
+using namespace std::chrono_literals;
 
 static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // its status message
 
@@ -342,8 +345,15 @@ void MainWindow::shut_down() {
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();
-    // Last, since it may wait for the store of secrets in an event loop.
-    set_host_infos(setup_page_->host_fields->host_infos());
+    // Last, since somebody may have to unlock the store of secrets first. On a thread of its own the saving goes on if
+    // the display is lost meanwhile. From then on, whoever looks for events here ends the process.
+    if (!saving_.valid())
+        saving_ =
+            std::async(std::launch::async, [hosts = setup_page_->host_fields->host_infos()] { set_host_infos(hosts); });
+    const auto has_display = [this] { return windowHandle() && windowHandle()->handle(); };
+    while (has_display() && saving_.wait_for(10ms) == std::future_status::timeout)
+        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    saving_.wait();
     shut_down_ = true;
 }
 

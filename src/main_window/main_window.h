@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <future>
 #include <memory>
 #include <vector>
 
@@ -80,5 +81,6 @@ private:
     QPointer<QWidget> focus_before_connecting_; // a disabled window forgets it
     QString last_status_message_id_;
     int oxa_session_losts_ = 0;
+    std::future<void> saving_; // of the hosts
     bool shut_down_ = false;
 };

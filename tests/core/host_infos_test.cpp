@@ -1,5 +1,6 @@
 #include "core/host_infos.h"
 
+#include <functional>
 #include <map>
 
 #include <gmock/gmock.h>
@@ -21,6 +22,7 @@ public:
     }
     bool write(const QString &host, int port, const QString &secret) override {
         ++questions;
+        before_write();
         if (available)
             kept[{host, port}] = secret;
         return available;
@@ -31,6 +33,7 @@ public:
     }
 
     std::map<std::pair<QString, int>, QString> kept;
+    std::function<void()> before_write = [] {};
     bool available = true;
     int questions = 0;
 };
@@ -166,6 +169,12 @@ TEST_F(HostInfos, AreSavedInOneWrite) {
     } store;
     set_host_infos({{"a"}, {"b"}, {"c"}}, store, secrets);
     EXPECT_EQ(store.writes, 1);
+}
+
+TEST_F(HostInfos, AreSavedBeforeTheStoreOfSecretsMakesAnybodyWait) {
+    secrets.before_write = [this] { EXPECT_TRUE(content().contains("HostInfo0 = a|")); };
+    set_host_infos({{"a", 4223, true, "hunter2", true}}, file, secrets);
+    EXPECT_EQ(secrets.questions, 1);
 }
 
 TEST_F(HostInfos, SurviveAFullDisk) {

@@ -5,17 +5,20 @@
 #include "core/host_infos.h"
 #include "core/settings.h"
 #include "tests/main_window/window_fixture.h"
+#include "tests/support/secret_service.h"
 
 namespace {
 
 // The program itself, with the settings of this test.
 class Viewer : public QProcess {
 public:
-    explicit Viewer(const QString &platform, const QString &display = {}) {
+    explicit Viewer(const QString &platform, const QString &display = {},
+                    const QString &bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS")) {
         set_auto_search_for_updates(false);
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("QT_QPA_PLATFORM", platform);
         environment.insert("DISPLAY", display);
+        environment.insert("DBUS_SESSION_BUS_ADDRESS", bus);
         setProcessEnvironment(environment);
         setProcessChannelMode(ForwardedErrorChannel);
         start(VIEWER_PROGRAM, {"--no-error-reporter"});
@@ -62,8 +65,11 @@ TEST_F(WindowTest, TheLossOfTheDisplayEndsTheProgramProperly) {
     QProcess display;
     display.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
     ASSERT_TRUE(display.waitForReadyRead());
-    Viewer viewer("xcb", ":" + display.readAllStandardOutput().trimmed());
+    const SecretService secrets;
+    settings().write({{"Connection", "HostInfo0", "bench|4223|1|1|left by an older version"}});
+    Viewer viewer("xcb", ":" + display.readAllStandardOutput().trimmed(), secrets.bus_address);
     display.kill();
     expect_saved_hosts_and_status(viewer, 1);
+    EXPECT_EQ(settings().read("Connection", "HostInfo0"), "bench|4223|1|1|") << "the secret service has it";
     display.waitForFinished();
 }
