@@ -102,9 +102,10 @@ void Connection::take_answer(Answer answer) {
         return;
     }
 
-    // A secret that was right before is wrong only if the daemon insists, however late its answers come.
+    // A secret that was right before is wrong only if the daemon insists, however late its answers come. One whose
+    // authentication is off may close the connection at the first question already.
     const bool is_refusal = answer == Answer::refused;
-    if (is_refusal || (answer == Answer::late && !was_authenticated_))
+    if (is_refusal || !was_authenticated_)
         ++failures_;
     if (failures_ == FAILURE_LIMIT || (is_refusal && !was_authenticated_)) {
         do_disconnect();

@@ -1,10 +1,13 @@
 #include "main_window/window_fixture.h"
 
+#include <future>
+
 #include <QAccessible>
 #include <QSignalSpy>
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
+#include "bindings/scripted_peer.h"
 #include "core/async_call.h"
 #include "core/host_infos.h"
 
@@ -109,6 +112,27 @@ TEST_F(AuthenticationTest, HoldsUpNobodyWhoDisconnects) {
     simulator.set_manners({});
     connection.connect_to(host);
     EXPECT_SOON(count_requests("enumerate") == 2);
+}
+
+// As one does whose authentication is off.
+TEST(Authentication, HasFailedWhenTheDaemonClosesAtTheFirstQuestion) {
+    async_start_thread();
+    ScriptedPeer daemon;
+    const auto closing = std::async(std::launch::async, [&daemon] {
+        for (int i = 0; i < 3; ++i) {
+            ScriptedPeer::Session session = daemon.accept();
+            session.receive();
+            session.close();
+        }
+    });
+    Connection connection;
+    const QSignalSpy failures(&connection, &Connection::failed);
+    connection.connect_to({"127.0.0.1", daemon.port(), true, "sesame"});
+    EXPECT_SOON(failures.size() == 1);
+    EXPECT_EQ(failures.value(0).value(0),
+              "Could not authenticate. Check secret and ensure authentication for Quorb Daemon is enabled.");
+    EXPECT_EQ(connection.state(), State::disconnected);
+    async_stop_thread();
 }
 
 class ConnectionTest : public WindowTest {
