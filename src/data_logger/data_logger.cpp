@@ -80,14 +80,12 @@ void DataLogger::handle_connected() {
         keeper->check();
 }
 
-// Waits a second, so that a peer that refuses at once isn't flooded.
+// Waits a second, so that a peer that refuses or closes the connection at once isn't flooded: the next connection waits
+// for this thread.
 bool DataLogger::is_worth_another_attempt() const {
-    const auto is_open = [this] {
-        return !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
-    };
-    for (int i = 0; i < 10 && is_open(); ++i)
+    for (int i = 0; i < 10 && !stopping_; ++i)
         std::this_thread::sleep_for(100ms);
-    return is_open();
+    return !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
 }
 
 void DataLogger::handle_disconnected(int reason) {

@@ -189,8 +189,10 @@ TEST_F(DataLoggerTest, OnlyAnAnswerTellsADaemonFromATunnel) {
     config["hosts"]["default"]["port"] = tunnel.port();
     config["hosts"]["default"]["secret"] = "sesame";
     auto logger = start();
+    const auto started = std::chrono::steady_clock::now();
     for (int i = 0; i < 4; ++i)
         tunnel.accept().close();
+    EXPECT_GT(std::chrono::steady_clock::now() - started, 2900ms) << "floods the tunnel";
     ScriptedPeer::Session session = tunnel.accept();
     Bytes question = session.receive();
     const auto answered = std::chrono::steady_clock::now();
