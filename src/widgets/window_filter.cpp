@@ -18,7 +18,9 @@ constexpr const char *HAS_SIZE = "has_size";
 QSize room_on_screen(const QWidget &window) {
     // The frame isn't there before the window is.
     const int title_bar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    return window.screen()->availableGeometry().size() - QSize(0, title_bar);
+    // Nor is it in its place: it will open above its parent.
+    const QWidget &place = window.parentWidget() ? *window.parentWidget() : window;
+    return place.screen()->availableGeometry().size() - QSize(0, title_bar);
 }
 
 // What needs more room than the screen has scrolls, or the buttons at its end would be out of reach.
