@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <condition_variable>
 #include <mutex>
 #include <utility>
@@ -9,12 +10,21 @@
 // at once, before those that wait have woken up.
 class FairMutex {
 public:
+    // Set by a thread for whose calls somebody waits. Each of the others, who only ask again and again, lets one such
+    // thread pass, so that they still get every second turn.
+    static inline thread_local bool goes_first = false;
+
     void lock() {
         std::unique_lock lock(mutex_);
         if (!std::exchange(locked_, true))
             return;
-        Waiter self;
-        waiters_.push_back(&self);
+        Waiter self{.lets_pass = !goes_first};
+        auto place = waiters_.end();
+        if (goes_first)
+            place = std::ranges::find(waiters_, true, &Waiter::lets_pass);
+        if (place != waiters_.end())
+            (*place)->lets_pass = false;
+        waiters_.insert(place, &self);
         self.changed.wait(lock, [&self] { return self.has_turn; });
     }
 
@@ -31,7 +41,8 @@ public:
 
 private:
     struct Waiter {
-        std::condition_variable changed;
+        bool lets_pass;
+        std::condition_variable changed{};
         bool has_turn = false;
     };
 

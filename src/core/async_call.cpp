@@ -13,6 +13,7 @@
 #include <QCoreApplication>
 #include <QTimer>
 
+#include "bindings/fair_mutex.h"
 #include "core/deliver.h"
 
 namespace {
@@ -53,9 +54,14 @@ public:
         join_ended(lock);
         const QString name = call->options.queue;
         const auto [queue, is_new] = queues_.try_emplace(name);
-        queue->second.calls.push_back(std::move(call));
+        auto &calls = queue->second.calls;
+        const auto place = call->options.can_wait ? calls.end() : std::ranges::find_if(calls, [](const auto &waiting) {
+            return waiting->options.can_wait;
+        });
+        calls.insert(place, std::move(call));
         if (is_new)
             queue->second.thread = start_thread("async calls", [this, name] {
+                FairMutex::goes_first = true;
                 while (auto call = next_call(name))
                     run(std::move(call));
             });
@@ -107,7 +113,7 @@ private:
 
     void run(std::shared_ptr<AsyncCall> call) {
         std::function<void()> outcome;
-        if (call->session_id == session_id() && (call->context || !call->options.is_read))
+        if (call->session_id == session_id() && (call->context || !call->options.can_wait))
             outcome = outcome_of(*call);
         QPointer<QObject> context = outcome && call->session_id == session_id() ? call->context : nullptr;
         deliver(std::move(context), [call = std::move(call), outcome = std::move(outcome)] { outcome(); });

@@ -101,9 +101,12 @@ public:
     // For a part that may end before the tab. on_error may take the Failure.
     template <class F, class R = Ignore, class E = Ignore>
     void queue_for(QObject *part, F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {});
-    // The same for a call that changes nothing: it doesn't run once its part is gone.
+    // The same for a question. It lets the calls above pass, and doesn't run once its part is gone.
     template <class F, class R, class E = Ignore>
     void read_for(QObject *part, F call, R on_result, OnFailure policy = OnFailure::count, E on_error = {});
+    // For the next frame of an animation. Frames take many requests, so they have a thread of their own and hold up
+    // nothing else. on_end runs whether the device has taken it or not.
+    template <class F, class R> void queue_frame(QObject *part, F write, R on_end);
     // Makes a slot that queues the call with the signal's values:
     //     connect(button, &QPushButton::clicked, &tab, tab.queued([device] { device.calibrate(); }));
     template <class F> auto queued(F call, OnFailure policy = OnFailure::report);
@@ -163,7 +166,7 @@ protected:
 private:
     void device_info_changed(const QString &uid);
     template <class F, class R, class E>
-    void call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error, bool is_read);
+    void call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error, const AsyncOptions &options);
 
     const std::optional<Device> api_device_;
     IPConnection &ipcon_;
@@ -178,7 +181,8 @@ private:
 void open_update(const DeviceInfo &info);
 
 template <class F, class R, class E>
-void PluginBase::call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error, bool is_read) {
+void PluginBase::call_for(QObject *part, F call, R on_result, OnFailure policy, E on_error,
+                          const AsyncOptions &options) {
     async_call(
         part, std::move(call), std::move(on_result),
         [tab = QPointer<PluginBase>(this), policy, on_error = std::move(on_error)](const Failure &failure) mutable {
@@ -186,17 +190,24 @@ void PluginBase::call_for(QObject *part, F call, R on_result, OnFailure policy, 
                 tab->handle_failure(failure, policy);
             call_with(on_error, failure);
         },
-        {.queue = device_info_->uid, .is_read = is_read});
+        options);
 }
 
 template <class F, class R, class E>
 void PluginBase::queue_for(QObject *part, F call, R on_result, OnFailure policy, E on_error) {
-    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error), false);
+    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error),
+             AsyncOptions{.queue = device_info_->uid});
 }
 
 template <class F, class R, class E>
 void PluginBase::read_for(QObject *part, F call, R on_result, OnFailure policy, E on_error) {
-    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error), true);
+    call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error),
+             AsyncOptions{.queue = device_info_->uid, .can_wait = true});
+}
+
+template <class F, class R> void PluginBase::queue_frame(QObject *part, F write, R on_end) {
+    call_for(part, std::move(write), on_end, OnFailure::count, on_end,
+             AsyncOptions{.queue = device_info_->uid + "/frames"});
 }
 
 template <class F> auto PluginBase::queued(F call, OnFailure policy) {

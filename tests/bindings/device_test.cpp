@@ -1,5 +1,6 @@
 #include "bindings/connection_fixture.h"
 
+#include "bindings/fair_mutex.h"
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_unknown.h"
 #include "bindings/uid.h"
@@ -114,6 +115,26 @@ TEST_F(DeviceTest, CallsAreServedInTurn) {
         EXPECT_EQ(click.get(), 1u);
     }
     poller.get();
+}
+
+TEST(FairMutex, WhoGoesFirstTakesEverySecondTurn) {
+    FairMutex mutex;
+    std::string turns;
+    std::vector<std::future<void>> threads;
+    mutex.lock();
+    for (const char name : {'a', 'b', 'A', 'B'}) {
+        std::atomic<int> thread_id = 0;
+        threads.push_back(in_background([&, name] {
+            FairMutex::goes_first = std::isupper(name);
+            thread_id = gettid();
+            const std::lock_guard lock(mutex);
+            turns += name;
+        }));
+        wait_until_asleep(thread_id);
+    }
+    mutex.unlock();
+    threads.clear();
+    EXPECT_EQ(turns, "AaBb");
 }
 
 TEST_F(DeviceTest, ResponseExpected) {

@@ -31,7 +31,7 @@ protected:
     // Callbacks come back in the order of the calls, so this one comes after all of theirs.
     void finish() {
         bool finished = false;
-        async_call(&context, [] {}, [&] { finished = true; });
+        async_call(&context, [] {}, [&] { finished = true; }, Ignore{}, {.can_wait = true});
         ASSERT_TRUE(soon([&] { return finished; }));
     }
 
@@ -61,6 +61,21 @@ TEST_F(BackgroundCalls, CallbacksRunInTheGuiThreadInTheOrderOfTheCalls) {
     async_call(&context, fail);
     finish();
     EXPECT_THAT(events, ElementsAre("6", "no answer", "without argument"));
+}
+
+TEST_F(BackgroundCalls, QuestionsLetTheOthersPass) {
+    std::binary_semaphore go_on(0);
+    async_call(&context, [&] { go_on.acquire(); });
+    const auto add = [&](const char *name, bool can_wait) {
+        async_call(&context, [this, name] { events.push_back(name); }, Ignore{}, Ignore{}, {.can_wait = can_wait});
+    };
+    add("first question", true);
+    add("first command", false);
+    add("second question", true);
+    add("second command", false);
+    go_on.release();
+    finish();
+    EXPECT_THAT(events, ElementsAre("first command", "second command", "first question", "second question"));
 }
 
 TEST_F(BackgroundCalls, AFailureThatNobodyHandlesIsReported) {

@@ -311,7 +311,7 @@ private:
     void wait_for_device() {
         for (int round = 0; round < 2 && !device_.has_call(); ++round) {
             const auto idle = std::make_shared<bool>(false);
-            async_call(&tab_, [] {}, [idle] { *idle = true; }, Ignore{}, {.queue = "typing"});
+            async_call(&tab_, [] {}, [idle] { *idle = true; }, Ignore{}, {.queue = "typing", .can_wait = true});
             while (!device_.has_call() && !*idle) {
                 QCoreApplication::processEvents();
                 std::this_thread::yield();

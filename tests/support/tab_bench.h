@@ -79,11 +79,11 @@ public:
     void finish_calls() {
         QStringList queues = {""};
         for (const auto &info : inventory().get_device_infos())
-            queues += info->uid;
+            queues << info->uid << info->uid + "/frames";
         for (int round = 0; round < 2; ++round) {
             int unfinished = queues.size();
             for (const QString &queue : queues)
-                async_call(&tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue});
+                async_call(&tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue, .can_wait = true});
             wait_for([&] { return unfinished == 0; });
         }
         // Requests of one connection arrive in their order.

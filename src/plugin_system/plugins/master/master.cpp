@@ -134,28 +134,31 @@ void Master::discover_extensions() {
     for (const ExtensionKind &kind : EXTENSION_KINDS) {
         if (firmware_version() < kind.firmware)
             continue;
-        queue([device = device, &kind] { return (device.*kind.is_present)(); },
-              [this, &kind](bool present) {
-                  if (!present)
-                      return;
-                  add_extension(kind);
-                  if (started_before_)
-                      show_late_page(kind);
-              });
+        read_for(
+            this, [device = device, &kind] { return (device.*kind.is_present)(); },
+            [this, &kind](bool present) {
+                if (!present)
+                    return;
+                add_extension(kind);
+                if (started_before_)
+                    show_late_page(kind);
+            });
     }
     if (firmware_version() >= Version{2, 4, 0}) {
-        queue([device = device] { return device.get_connection_type(); },
-              [this](int type) {
-                  dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
-                  inventory().sync();
-              });
+        read_for(
+            this, [device = device] { return device.get_connection_type(); },
+            [this](int type) {
+                dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
+                inventory().sync();
+            });
     }
     // After all the answers above.
-    queue([] {},
-          [] {
-              if (MainWindowServices *window = get_main_window())
-                  window->update_tree_view();
-          });
+    read_for(
+        this, [] {},
+        [] {
+            if (MainWindowServices *window = get_main_window())
+                window->update_tree_view();
+        });
 }
 
 void Master::add_extension(const ExtensionKind &kind) {
@@ -192,7 +195,7 @@ void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension)
             inventory().sync();
         },
         [this](const Failure &failure) { handle_failure(failure); },
-        {.delay = std::chrono::seconds(2), .queue = device_info()->uid}); // it may just be starting
+        {.delay = std::chrono::seconds(2), .queue = device_info()->uid, .can_wait = true}); // it may just be starting
 }
 
 void Master::start() {

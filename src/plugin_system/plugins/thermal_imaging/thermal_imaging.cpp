@@ -106,7 +106,6 @@ private:
 
     void start_stream();
     void stop_stream();
-    void read_image_transfer_config();
     void write_image_transfer_config();
     template <class Pixel, class F> void on_image(Callback<std::optional<std::vector<Pixel>>> callback, F show);
     void read_statistics();
@@ -122,7 +121,9 @@ private:
     std::optional<Statistics> statistics_;
     bool statistics_awaited_ = false;
     bool streaming_ = false;
-    std::optional<int> previous_image_transfer_config_; // from before the stream; the module gets it back
+    QTimer write_again_;
+    // From before the stream; the module gets it back. Only the tab's calls touch it, which run one after the other.
+    const std::shared_ptr<std::optional<int>> previous_image_transfer_config_ = std::make_shared<std::optional<int>>();
 };
 
 ThermalImaging::ThermalImaging(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -159,6 +160,8 @@ ThermalImaging::ThermalImaging(IPConnection &ipcon, std::shared_ptr<DeviceInfo> 
     columns->addWidget(scroll_area, 1);
     columns->addLayout(make_image_column());
 
+    write_again_.setSingleShot(true);
+    connect(&write_again_, &QTimer::timeout, this, &ThermalImaging::write_image_transfer_config);
     connect(image_kind_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this, high_contrast] {
         const bool is_high_contrast =
             image_kind_->currentData() == QuorbletThermalImaging::IMAGE_TRANSFER_CALLBACK_HIGH_CONTRAST_IMAGE;
@@ -302,37 +305,32 @@ void ThermalImaging::start_stream() {
              [this](const std::vector<uint8_t> &image) { picture_->show_high_contrast_image(image); });
     on_image(device.CALLBACK_TEMPERATURE_IMAGE,
              [this](const std::vector<uint16_t> &image) { picture_->show_temperature_image(image); });
-    read_image_transfer_config();
-}
-
-void ThermalImaging::read_image_transfer_config() {
-    if (!streaming_)
-        return;
-    read_for(
-        this, [device = device] { return device.get_image_transfer_config(); },
-        [this](int config) {
-            if (!previous_image_transfer_config_)
-                previous_image_transfer_config_ = config;
-            write_image_transfer_config();
-        },
-        OnFailure::count, [this] { QTimer::singleShot(1000, this, &ThermalImaging::read_image_transfer_config); });
+    write_image_transfer_config();
 }
 
 void ThermalImaging::write_image_transfer_config() {
-    if (streaming_)
-        queue([device = device, config = image_kind_->currentData().toInt()] {
+    if (!streaming_)
+        return;
+    queue_for(
+        this,
+        [device = device, config = image_kind_->currentData().toInt(), previous = previous_image_transfer_config_] {
+            if (!*previous)
+                *previous = device.get_image_transfer_config();
             device.set_image_transfer_config(config);
-        });
+        },
+        Ignore{}, OnFailure::count, [this] { write_again_.start(1000); });
 }
 
 void ThermalImaging::stop_stream() {
     streaming_ = false;
     device.register_callback(device.CALLBACK_HIGH_CONTRAST_IMAGE, {});
     device.register_callback(device.CALLBACK_TEMPERATURE_IMAGE, {});
-    if (previous_image_transfer_config_)
-        queue(
-            [device = device, config = *previous_image_transfer_config_] { device.set_image_transfer_config(config); },
-            [this] { previous_image_transfer_config_.reset(); }); // without a connection it is kept for later
+    queue([device = device, previous = previous_image_transfer_config_] {
+        if (!*previous)
+            return;
+        device.set_image_transfer_config(**previous);
+        previous->reset(); // without a connection it is kept for later
+    });
 }
 
 template <class Pixel, class F>
