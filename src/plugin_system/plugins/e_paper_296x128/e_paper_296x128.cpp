@@ -6,6 +6,7 @@
 #include "bindings/quorblet_e_paper_296x128.h"
 #include "core/latin1.h"
 #include "plugin_system/parts/filled_row.h"
+#include "plugin_system/parts/picture_reader.h"
 #include "widgets/latin1_edit.h"
 #include "widgets/pixels.h"
 #include "widgets/scribble_widget.h"
@@ -100,33 +101,36 @@ private:
     }
 
     void read_picture() {
-        queue([device = device] { return device.get_display_type(); }, [this](int type) { show_display_type(type); });
+        read_for(
+            this, [device = device] { return device.get_display_type(); },
+            [this](int type) { show_display_type(type); });
 
         allow_drawing(false);
-        reading_ = std::make_unique<QObject>(); // what is still being read is out of date
-        const auto finish = [this] { allow_drawing(true); };
-        read_for(
-            reading_.get(), [device = device] { return device.read_black_white(0, 0, WIDTH - 1, HEIGHT - 1); },
-            [this, finish](const std::vector<bool> &white) {
-                paint_pixels(canvas_->image(), white, Qt::white, Qt::black);
+        read_plane(&Dev::read_black_white, [this](const std::vector<bool> &white) {
+            paint_pixels(canvas_->image(), white, Qt::white, Qt::black);
+            canvas_->update();
+            read_plane(&Dev::read_color, [this](const std::vector<bool> &colored) {
+                paint_pixels(canvas_->image(), colored, third_color());
                 canvas_->update();
-                read_for(
-                    reading_.get(), [device = device] { return device.read_color(0, 0, WIDTH - 1, HEIGHT - 1); },
-                    [this, finish](const std::vector<bool> &colored) {
-                        paint_pixels(canvas_->image(), colored, third_color());
-                        canvas_->update();
-                        finish();
-                    },
-                    OnFailure::count, finish);
-            },
-            OnFailure::count, finish);
+                allow_drawing(true);
+            });
+        });
+    }
+
+    template <class Read> void read_plane(Read read, std::function<void(const std::vector<bool> &)> show) {
+        picture_.read(
+            {.width = WIDTH,
+             .height = HEIGHT,
+             .read = [device = device, read](int first, int last) { return (device.*read)(0, first, WIDTH - 1, last); },
+             .on_read = std::move(show),
+             .on_failure = [this] { allow_drawing(true); }});
     }
 
     // Until the canvas has the picture that the display has: it would take away what is drawn meanwhile, and drawing
     // the old one would undo a fill or a text.
     void allow_drawing(bool allowed) {
-        forbid(canvas_, &reading_, !allowed);
-        forbid(draw_, &reading_, !allowed);
+        forbid(canvas_, &picture_, !allowed);
+        forbid(draw_, &picture_, !allowed);
     }
 
     void draw() {
@@ -152,7 +156,7 @@ private:
     QRadioButton *draw_third_;
     QPushButton *fill_third_, *draw_;
     int display_type_ = Dev::DISPLAY_TYPE_BLACK_WHITE_RED;
-    std::unique_ptr<QObject> reading_; // of the picture. What is read ends with it
+    PictureReader picture_{*this};
 };
 
 static const RegisterTab<EPaper296x128> registered{"e_paper_296x128"};

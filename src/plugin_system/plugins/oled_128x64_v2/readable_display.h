@@ -1,6 +1,9 @@
 #pragma once
 
+#include <atomic>
+
 #include "plugin_system/parts/confirmed_setter.h"
+#include "plugin_system/parts/picture_reader.h"
 #include "plugin_system/plugins/oled_128x64/pixel_display.h"
 
 namespace oled {
@@ -10,13 +13,20 @@ template <class Dev>
 void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget *canvas, int maximum_contrast,
                             OnFailure map_failure) {
     new ConfirmedSetter(rows.tab, Dev::FUNCTION_WRITE_LINE);
+    const auto changed = std::make_shared<std::atomic<bool>>(false); // while the picture is being read
+    const auto changing = [changed](auto change) {
+        return [=](const auto &...values) {
+            *changed = true;
+            change(values...);
+        };
+    };
     QWidget *draw =
         add_display(rows,
                     {.lines = 8,
                      .positions = 22,
                      .map_position = 8,
-                     .write_line = std::bind_front(&Dev::write_line, device),
-                     .clear = std::bind_front(&Dev::clear_display, device),
+                     .write_line = changing(std::bind_front(&Dev::write_line, device)),
+                     .clear = changing(std::bind_front(&Dev::clear_display, device)),
                      .draw = [device](const std::vector<bool> &pixels) { device.write_pixels(0, 0, 127, 63, pixels); },
                      .map_failure = map_failure,
                      .drawing_failure = OnFailure::count},
@@ -28,16 +38,27 @@ void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget
         forbid(canvas, draw, !allowed);
         forbid(draw, canvas, !allowed);
     };
-    QObject::connect(&rows.tab, &PluginBase::started, canvas, [=, &tab = rows.tab] {
+    auto *reading = new QTimer(canvas);
+    reading->setSingleShot(true);
+    QObject::connect(reading, &QTimer::timeout, canvas, [=, reader = std::make_shared<PictureReader>(rows.tab)] {
+        *changed = false;
+        reader->read({.width = 128,
+                      .height = 64,
+                      .read = [device](int first, int last) { return device.read_pixels(0, first, 127, last); },
+                      .on_read =
+                          [=](const std::vector<bool> &pixels) {
+                              if (*changed)
+                                  return reading->start();
+                              paint_pixels(canvas->image(), pixels, canvas->foreground_color(),
+                                           canvas->background_color());
+                              canvas->update();
+                              allow_drawing(true);
+                          },
+                      .on_failure = [allow_drawing] { allow_drawing(true); }});
+    });
+    QObject::connect(&rows.tab, &PluginBase::started, reading, [=] {
         allow_drawing(false);
-        tab.read_for(
-            canvas, [device] { return device.read_pixels(0, 0, 127, 63); },
-            [=](const std::vector<bool> &pixels) {
-                paint_pixels(canvas->image(), pixels, canvas->foreground_color(), canvas->background_color());
-                canvas->update();
-                allow_drawing(true);
-            },
-            OnFailure::count, [allow_drawing] { allow_drawing(true); });
+        reading->start();
     });
 }
 
