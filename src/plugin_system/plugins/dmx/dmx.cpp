@@ -1,7 +1,6 @@
 #include "bindings/quorblet_dmx.h"
 #include "plugin_system/device_tab.h"
 #include "plugin_system/parts/bus_leds.h"
-#include "plugin_system/parts/question.h"
 #include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/dmx/channel_table.h"
 #include "plugin_system/plugins/dmx/overview.h"
@@ -14,7 +13,15 @@ public:
     DMX(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         : DeviceTab(ipcon, std::move(info)),
           overview_(new DMXOverview([this](int channel) { table_->scroll_to(channel); })),
-          table_(new ChannelTable([this](int channel, int value) { overview_->show_value(channel, value); })) {
+          table_(new ChannelTable([this](int channel, int value) { overview_->show_value(channel, value); })),
+          first_frame_(
+              this, [device = device] { return device.read_frame(); },
+              [this](const QuorbletDMX::ReadFrame &answer) {
+                  first_frame_.set_period(0);
+                  load(answer.frame);
+                  table_->set_editable(true);
+              },
+              [this](const Failure &failure) { handle_failure(failure); }) {
         auto *form = new QWidget;
         form_layout(form)->setContentsMargins({});
         auto *rows = new QVBoxLayout(this);
@@ -40,7 +47,10 @@ private:
         sending_ = false;
         table_->set_editable(false); // the module's frame would take away what is set meanwhile
     }
-    void stop() override { wait_for_first_read_ = true; }
+    void stop() override {
+        wait_for_first_read_ = true;
+        first_frame_.set_period(0);
+    }
 
     void add_settings(QWidget *form) {
         QComboBox *mode = add_row(form, "DMX Mode:", choice({"Master", "Slave"}));
@@ -55,14 +65,9 @@ private:
         mode_setting->follow([this, duration](int shown) {
             const bool is_master = shown == device.DMX_MODE_MASTER;
             show_row(duration, is_master);
-            if (std::exchange(starting_, false) && is_master)
-                return first_frame_.ask([device = device] { return device.read_frame(); },
-                                        [this](const auto &answer) {
-                                            load(answer.frame);
-                                            table_->set_editable(true);
-                                        });
-            first_frame_.drop();
-            table_->set_editable(is_master);
+            const bool is_first = std::exchange(starting_, false) && is_master;
+            first_frame_.set_period(is_first ? 1000 : 0);
+            table_->set_editable(is_master && !is_first);
         });
         // A module that was a slave sends no frame that could get lost.
         mode_setting->on_written([this](int chosen) {
@@ -80,17 +85,18 @@ private:
         if (wait_for_first_read_ || std::exchange(sending_, true))
             return;
         const Frame &frame = table_->frame();
-        queue_for(
+        queue_frame(
             this,
             [device = device, values = std::vector<uint8_t>(frame.begin(), frame.end())] {
                 device.write_frame(values);
             },
-            [this] { sending_ = false; }, OnFailure::count, [this] { sending_ = false; });
+            [this] { sending_ = false; });
     }
 
     DMXOverview *const overview_;
     ChannelTable *const table_;
-    Question first_frame_{*this};
+    // Asked for until it comes. It takes many requests, so the tab's other calls don't wait for it.
+    CallbackEmulator first_frame_;
     bool starting_ = false;
     bool wait_for_first_read_ = true; // or the frame that the module sends would be overwritten
     bool sending_ = false;            // a frame that the module hasn't taken yet

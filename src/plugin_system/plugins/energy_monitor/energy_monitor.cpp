@@ -9,7 +9,6 @@ namespace energy_monitor {
 
 namespace {
 
-constexpr int WAVEFORM_PAUSE_MS = 500;
 constexpr int SAMPLES = 768; // of each waveform
 constexpr double ENERGY_MONITOR_MS_PER_TICK = 0.07185;
 
@@ -48,22 +47,11 @@ public:
              200);
         poll([device = device] { return device.get_transformer_status(); },
              [this](const auto &status) { show_transformers(status); }, 200);
-
-        // There is one timer, so that two quick starts don't read twice as often.
-        next_waveform_.setSingleShot(true);
-        connect(&next_waveform_, &QTimer::timeout, this, [this] { read_waveform(); });
+        poll([device = device] { return device.get_waveform(); },
+             [this](const std::vector<int16_t> &waveform) { show_waveform(waveform); }, 500);
     }
 
 private:
-    void start() override {
-        running_ = true;
-        next_waveform_.start(0);
-    }
-    void stop() override {
-        running_ = false;
-        next_waveform_.stop();
-    }
-
     // Fills the grid by columns.
     void add_to_grid(const QString &title, QWidget *widget, const QString &unit = {}) {
         constexpr int ROWS = 4, COLUMNS = 4; // title, widget, unit, space
@@ -142,20 +130,6 @@ private:
             current_->setText(NOT_CONNECTED);
     }
 
-    void read_waveform() {
-        const auto read_next = [this] {
-            if (running_)
-                next_waveform_.start(WAVEFORM_PAUSE_MS);
-        };
-        read_for(
-            this, [device = device] { return device.get_waveform(); },
-            [this, read_next](const std::vector<int16_t> &waveform) {
-                show_waveform(waveform);
-                read_next();
-            },
-            OnFailure::count, read_next);
-    }
-
     // Voltages and currents take turns. Nothing comes as long as the module has no waveform.
     void show_waveform(const std::vector<int16_t> &waveform) {
         std::vector<double> times, voltages, currents;
@@ -176,8 +150,6 @@ private:
     FixedSizeLabel *voltage_, *current_, *energy_, *real_power_, *apparent_power_, *reactive_power_, *power_factor_,
         *frequency_;
     QuorbletEnergyMonitor::TransformerStatus transformers_{true, true};
-    bool running_ = false;
-    QTimer next_waveform_;
 };
 
 static const RegisterTab<EnergyMonitor> registered{"energy_monitor"};

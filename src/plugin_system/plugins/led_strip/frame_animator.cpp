@@ -23,8 +23,7 @@ void FrameAnimator::frame_shown() {
     if (state_ == STATE_IDLE || *sending_ || !tab_.is_started())
         return;
     *sending_ = true;
-    const auto ended = [sending = sending_] { *sending = false; };
-    tab_.queue_for(this, render_(*this), ended, OnFailure::count, ended);
+    tab_.queue_frame(this, render_(*this), [sending = sending_] { *sending = false; });
 }
 
 Frame FrameAnimator::next_gradient(int leds, const Cycle &cycle, double value, int speed) {
