@@ -59,7 +59,6 @@ function(quorbv_test name)
         set(timeout 900)
     endif()
     set(environment
-        QT_QPA_PLATFORM=offscreen
         TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp
         LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0
         UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1) # or a test would print its error and pass
