@@ -1,6 +1,9 @@
 # Warnings, sanitizers, and a fast linker if one is installed.
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    add_compile_options(-Wno-dangling-reference) # it takes what a function finds for a part of the name to find
+endif()
 add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_MESSAGELOGCONTEXT)
 
 if(QUORBV_SANITIZE)
