@@ -13,8 +13,6 @@ struct Job {
     std::thread thread;
 };
 
-struct JobStopped {};
-
 thread_local std::stop_token current_job{};
 
 // Those that have not been joined yet. Only the GUI thread uses it.

@@ -36,8 +36,10 @@ std::stop_source run_job(QObject *context, F function, R on_result = {}, E on_er
     return start_job(context, BlockingCall(std::move(function), std::move(on_result), std::move(on_error)));
 }
 
-// Throws inside a stopped job, to end it there. Call it wherever the job may be left: between two pages, not in one.
-// What it throws is no std::exception, so that nobody takes it for a failure.
+struct JobStopped {}; // no std::exception, so that nobody takes it for a failure
+
+// Throws that inside a stopped job, to end it there. Call it wherever the job may be left: between two pages, not in
+// one.
 void check_job();
 
 // Of the job that calls it, for what can wait long by itself. Elsewhere nobody can request a stop.
