@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "oxa/board/clean_up.h"
+
 namespace oxa {
 
 void write_file(const Session &session, const ScriptRunner &scripts, const QString &path, const QByteArray &data,
@@ -34,15 +36,6 @@ void remove_files(const ScriptRunner &scripts, const QStringList &files, const Q
     constexpr int BATCH = 200; // the board's system takes no argument of 128 KiB
     for (int done = 0; done < std::max(files.size(), directories.size()); done += BATCH)
         scripts.run("delete", {to_json(files.mid(done, BATCH)), to_json(directories.mid(done, BATCH))}, {.user = user});
-}
-
-void clean_up(const std::function<void()> &f) {
-    start_thread("board clean-up", [&] {
-        try {
-            f();
-        } catch (const std::exception &) {
-        }
-    }).join();
 }
 
 } // namespace oxa

@@ -13,25 +13,4 @@ void write_file(const Session &session, const ScriptRunner &scripts, const QStri
 void remove_files(const ScriptRunner &scripts, const QStringList &files, const QStringList &directories = {},
                   int user = ROOT);
 
-// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
-// because what has failed before tells why.
-void clean_up(const std::function<void()> &f);
-
-// Makes something that there may be only once, as Session::insist(make, find) does. If the job is stopped while the
-// board is late to tell of it, it is undone.
-template <class Make, class Find, class Undo>
-auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
-    try {
-        return session.insist(make, find);
-    } catch (const std::exception &) {
-        throw;
-    } catch (...) { // what stops a job is no std::exception
-        clean_up([&] {
-            if (const auto made = find())
-                undo(*made);
-        });
-        throw;
-    }
-}
-
 } // namespace oxa

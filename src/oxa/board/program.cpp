@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "oxa/board/file_changes.h"
+#include "oxa/board/clean_up.h"
 #include "oxa/board/text.h"
 
 namespace oxa {

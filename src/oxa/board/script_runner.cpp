@@ -10,7 +10,7 @@
 #include <QRegularExpression>
 
 #include "core/utf8.h"
-#include "oxa/board/file_changes.h"
+#include "oxa/board/clean_up.h"
 
 // The build packs the scripts into the program.
 static const QString PACKED_SCRIPTS = ":/oxa/scripts/";

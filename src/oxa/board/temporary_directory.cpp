@@ -2,6 +2,7 @@
 
 #include <QUuid>
 
+#include "oxa/board/clean_up.h"
 #include "oxa/board/file_changes.h"
 
 namespace oxa {

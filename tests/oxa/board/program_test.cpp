@@ -198,5 +198,15 @@ TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("define_program").size() == 3; }));
     job.request_stop();
     wait_for_jobs();
+
+    // What somebody else has just made stays, though the user cancels.
+    client.connection.set_timeout(5);
+    Program::define(client.session, "abc");
+    client.board.fail("define_program", {.delay = 300ms});
+    job = run_job(&context, [&] { Program::define(client.session, "abc"); });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("define_program").size() == 5; }));
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_EQ(Program::all(client.session).size(), 4);
     EXPECT_EQ(Program::all(client.session).size(), 3);
 }

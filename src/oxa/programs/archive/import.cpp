@@ -6,7 +6,7 @@
 #include <QPushButton>
 
 #include "core/attempt.h"
-#include "oxa/board/file_changes.h"
+#include "oxa/board/clean_up.h"
 #include "oxa/board/power.h"
 #include "oxa/board/temporary_directory.h"
 #include "oxa/programs/busy_dialog.h"

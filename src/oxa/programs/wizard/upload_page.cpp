@@ -8,6 +8,7 @@
 #include <QFileInfo>
 
 #include "core/attempt.h"
+#include "oxa/board/clean_up.h"
 #include "oxa/board/file_changes.h"
 #include "oxa/programs/compile_dialog.h"
 #include "oxa/programs/wizard/arguments_page.h"

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/job.h"
+#include "oxa/board/session.h"
+
+namespace oxa {
+
+// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
+// because what has failed before tells why.
+void clean_up(const std::function<void()> &f);
+
+// Makes something that there may be only once, as Session::insist(make, find) does. If the job is stopped while the
+// board is late to tell of it, it is undone.
+template <class Make, class Find, class Undo>
+auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
+    try {
+        return session.insist(make, find);
+    } catch (const JobStopped &) {
+        clean_up([&] {
+            if (const auto made = find())
+                undo(*made);
+        });
+        throw;
+    }
+}
+
+} // namespace oxa
