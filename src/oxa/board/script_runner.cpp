@@ -92,7 +92,7 @@ template <class Json> static Json parse(const char *begin, const char *end) {
     return is_too_deep(begin, end) ? Json(Json::value_t::discarded) : Json::parse(begin, end, nullptr, false);
 }
 
-template <class Json> static Json unpack(const QByteArray &packed) {
+static nlohmann::json unpack(const QByteArray &packed) {
     QByteArray text;
     uLongf size = 0;
     int result = Z_BUF_ERROR; // not enough room
@@ -103,7 +103,7 @@ template <class Json> static Json unpack(const QByteArray &packed) {
                             reinterpret_cast<const Bytef *>(packed.data()), packed.size());
     }
     if (result == Z_OK) {
-        if (auto json = parse<Json>(text.data(), text.data() + size); !json.is_discarded())
+        if (auto json = parse<nlohmann::json>(text.data(), text.data() + size); !json.is_discarded())
             return json;
     }
     throw std::runtime_error("Received invalid data");
@@ -152,18 +152,14 @@ nlohmann::ordered_json ScriptRunner::run_json(const QString &name, const QString
     return parse<nlohmann::ordered_json>(text.data(), text.data() + text.size());
 }
 
-template <class Json>
-Json ScriptRunner::run_packed(const QString &name, const QStringList &arguments, const ScriptOptions &options) const {
+nlohmann::json ScriptRunner::run_packed(const QString &name, const QStringList &arguments,
+                                        const ScriptOptions &options) const {
     const Output result = execute_raw(name, arguments, options);
     if (result.exit_code != 0)
         throw ScriptError(decode_utf8(result.errors).value_or("<error message not UTF-8 encoded>"), result.exit_code);
 
-    return unpack<Json>(result.output);
+    return unpack(result.output);
 }
-
-template nlohmann::json ScriptRunner::run_packed(const QString &, const QStringList &, const ScriptOptions &) const;
-template nlohmann::ordered_json ScriptRunner::run_packed(const QString &, const QStringList &,
-                                                         const ScriptOptions &) const;
 
 ScriptResult ScriptRunner::execute(const QString &name, const QStringList &arguments,
                                    const ScriptOptions &options) const {

@@ -37,10 +37,9 @@ public:
     // does where something is missing.
     nlohmann::ordered_json run_json(const QString &name, const QStringList &arguments = {},
                                     const ScriptOptions &options = {}) const;
-    // The same for scripts that print it compressed, and throw if it is none. Long lists need nlohmann::json, which
-    // doesn't keep their order: the other one compares each name with all before it.
-    template <class Json = nlohmann::ordered_json>
-    Json run_packed(const QString &name, const QStringList &arguments = {}, const ScriptOptions &options = {}) const;
+    // The same for scripts that print it compressed, and throw if it is none. Members come in the order of their names.
+    nlohmann::json run_packed(const QString &name, const QStringList &arguments = {},
+                              const ScriptOptions &options = {}) const;
     // For scripts whose exit code tells more than success.
     ScriptResult execute(const QString &name, const QStringList &arguments = {},
                          const ScriptOptions &options = {}) const;

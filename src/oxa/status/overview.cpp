@@ -198,7 +198,7 @@ void OXATabOverview::collect(const QStringList &arguments) {
     };
     look_ = run_job(
         this, [scripts = board.scripts, arguments] { return scripts.run_packed("overview", arguments); },
-        [this, next](const nlohmann::ordered_json &overview) {
+        [this, next](const nlohmann::json &overview) {
             next();
             label_error_->hide();
             try {
@@ -215,7 +215,7 @@ void OXATabOverview::collect(const QStringList &arguments) {
         });
 }
 
-void OXATabOverview::show_overview(const nlohmann::ordered_json &overview) {
+void OXATabOverview::show_overview(const nlohmann::json &overview) {
     const auto show_share = [&](const Usage &usage, const char *name, double unit, const QString &unit_name) {
         const double used = overview.at(std::string(name) + "_used"), total = overview.at(std::string(name) + "_total");
         const double percent = total > 0 ? used / total * 100 : 0;
@@ -231,7 +231,7 @@ void OXATabOverview::show_overview(const nlohmann::ordered_json &overview) {
     show_processes(overview.at("processes"));
 }
 
-void OXATabOverview::show_interfaces(const nlohmann::ordered_json &interfaces) {
+void OXATabOverview::show_interfaces(const nlohmann::json &interfaces) {
     const auto now = std::chrono::steady_clock::now();
     const double seconds = std::chrono::duration<double>(now - traffic_time_).count();
     traffic_time_ = now;
@@ -254,9 +254,9 @@ void OXATabOverview::show_interfaces(const nlohmann::ordered_json &interfaces) {
     traffic_ = traffic;
 }
 
-void OXATabOverview::show_processes(const nlohmann::ordered_json &processes) {
+void OXATabOverview::show_processes(const nlohmann::json &processes) {
     const char *usage = based_on_->currentIndex() == 0 ? "cpu" : "mem";
-    std::vector<nlohmann::ordered_json> busiest(processes.begin(), processes.end());
+    std::vector<nlohmann::json> busiest(processes.begin(), processes.end());
     std::ranges::stable_sort(busiest, std::greater<int>(),
                              [usage](const auto &process) { return process.at(usage).template get<int>(); });
     busiest.resize(std::min(busiest.size(), size_t(process_count_->value())));

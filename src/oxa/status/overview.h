@@ -39,9 +39,9 @@ private:
     QTreeView *add_table(QStandardItemModel *model, const QString &name, const QStringList &header, int sort_column);
     void tick();
     void collect(const QStringList &arguments = {});
-    void show_overview(const nlohmann::ordered_json &overview);
-    void show_interfaces(const nlohmann::ordered_json &interfaces);
-    void show_processes(const nlohmann::ordered_json &processes);
+    void show_overview(const nlohmann::json &overview);
+    void show_interfaces(const nlohmann::json &interfaces);
+    void show_processes(const nlohmann::json &processes);
 
     QPushButton *const button_refresh_;
     QLabel *const label_error_;

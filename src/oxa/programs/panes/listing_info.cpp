@@ -102,7 +102,7 @@ void ProgramInfoListing::refresh() {
     run_job(
         this,
         [scripts = board_.scripts, script = kind_.script, folder = folder_] {
-            return scripts.run_packed<nlohmann::json>(script, {folder});
+            return scripts.run_packed(script, {folder});
         },
         [this](const nlohmann::json &listing) { show_listing(listing); },
         [this](const Failure &failure) { refreshed(failure.text()); });

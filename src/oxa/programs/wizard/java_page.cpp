@@ -126,7 +126,7 @@ void ProgramPageJava::search_uploads() {
 void ProgramPageJava::search_board() {
     search([scripts = program_wizard().context.board.scripts, directory = bin_directory()] {
         QStringList classes;
-        const auto places = scripts.run_packed<nlohmann::json>("java_main_classes", {directory});
+        const auto places = scripts.run_packed("java_main_classes", {directory});
         for (const auto &[name, place] : places.items())
             classes += QString::fromStdString(name);
         classes.sort();
