@@ -103,7 +103,7 @@ VersionListResult parse_version_lists(const QString &latest_versions, const QStr
     }
 }
 
-QString ask_for_reason(int error) {
+QString question_for_user(int error) {
     if (error == ERROR_DOWNLOAD)
         return "Is your computer connected to the Internet?";
     if (error == ERROR_CERTIFICATE_DATE)

@@ -19,7 +19,7 @@ enum VersionListError {
 };
 
 // The question that may help its user, for an error of downloading; empty for others.
-QString ask_for_reason(int error);
+QString question_for_user(int error);
 
 // The versions, or the code of an error. One bad line makes the whole of both lists useless.
 using VersionListResult = std::variant<int, LatestFirmwares>;

@@ -265,7 +265,7 @@ void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
 void MainWindow::show_search_error(int error) {
     const QString server = QUrl(get_address("DownloadServer")).host();
     QString message = "Update information could not be downloaded from " + server + ".<br/>";
-    if (const QString question = ask_for_reason(error); !question.isEmpty()) {
+    if (const QString question = question_for_user(error); !question.isEmpty()) {
         message += question;
     } else if (error == ERROR_UNKNOWN_WHILE_DOWNLOADING) {
         message += "Will retry later.";

@@ -79,7 +79,7 @@ void UpdatesPage::end_search(const UpdateSearch::Result &result) {
 
     const QString server = QUrl(get_address("DownloadServer")).host().toHtmlEscaped();
     const QString support = get_address("Support").toHtmlEscaped();
-    const QString question = ask_for_reason(*error);
+    const QString question = question_for_user(*error);
     const QString reason =
         !question.isEmpty()
             ? QString("Update information could not be downloaded from %1.<br/><br/>%2").arg(server, question)
