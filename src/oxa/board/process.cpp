@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/job.h"
+#include "oxa/board/clean_up.h"
 #include "oxa/board/text.h"
 
 using namespace std::chrono_literals;
@@ -59,13 +60,8 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
             session().wait(pause, [&] { return std::exchange(changed, false); }, job_token());
             check_job();
         }
-    } catch (const std::exception &) {
-        throw;      // it lives on: it may be the one that restarts the daemon
-    } catch (...) { // the job was stopped
-        try {
-            kill();
-        } catch (const std::exception &) { // it has ended by itself
-        }
+    } catch (const JobStopped &) { // after any failure it lives on: it may be the one that restarts the daemon
+        clean_up([this] { kill(); });
         throw;
     }
 }

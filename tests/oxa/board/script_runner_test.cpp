@@ -168,6 +168,14 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     job.request_stop();
     wait_for_jobs();
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(2));
+
+    // The order to end it gets lost.
+    client.board.fail("kill_process", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_ERROR, .no_answer = true});
+    job = run_job(&context, [this] { scripts.run(NAME); });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("spawn_process").size() == 3; }));
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_THAT(client.board.calls("kill_process"), SizeIs(4));
 }
 
 // Otherwise it would go on alone, and whoever started it would do so again.
