@@ -304,6 +304,17 @@ TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
     EXPECT_TRUE(waits_until_gone(PROGRAMS + "slow"));
     EXPECT_FALSE(static_cast<ProgramWizardNew &>(*wizard).uploaded_program());
     EXPECT_TRUE(board.calls("set_program_schedule").empty());
+
+    // Its identifier is free again soon, however many questions would have followed.
+    prepare("slow", "python", {write_local("z.py", "")});
+    go_to(ProgramWizard::PAGE_UPLOAD);
+    const size_t options = board.calls("set_custom_program_option_value").size();
+    board.fail("set_custom_program_option_value", {.delay = 300ms});
+    click("button_start_upload");
+    ASSERT_TRUE(TabBench::wait_for([&] { return board.calls("set_custom_program_option_value").size() > options; }));
+    wizard->reject();
+    EXPECT_TRUE(waits_until_gone(PROGRAMS + "slow"));
+    EXPECT_EQ(board.calls("set_custom_program_option_value").size(), options + 1);
 }
 
 TEST_F(ProgramWizards, MakeAProgramThoughAnswersGetLost) {

@@ -58,7 +58,6 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
                 return now;
             pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);
             session().wait(pause, [&] { return std::exchange(changed, false); }, job_token());
-            check_job();
         }
     } catch (const JobStopped &) { // after any failure it lives on: it may be the one that restarts the daemon
         clean_up([this] { kill(); });

@@ -9,7 +9,6 @@
 #include <QPointer>
 
 #include "core/deliver.h"
-#include "core/job.h"
 
 namespace oxa {
 
@@ -255,7 +254,6 @@ void Session::refuse(const QString &message, int code) const {
 void Session::pause(const Error &error) const {
     const std::chrono::seconds time(error.value == Error::TIMEOUT ? 0 : 1); // a late answer was waited for already
     wait(time, [] { return false; }, job_token());
-    check_job();
 }
 
 void Session::release(std::uint16_t object_id) const noexcept {

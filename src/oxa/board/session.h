@@ -16,6 +16,7 @@
 #include "bindings/quorb_oxa.h"
 #include "core/callback_emulator.h"
 #include "core/failure.h"
+#include "core/job.h"
 
 // The OXA Quorb keeps strings, files, processes and programs as objects, and counts who refers to them. Whatever is
 // asked of it blocks until it is done, so all of this belongs into jobs (core/job.h):
@@ -88,7 +89,7 @@ public:
 
     // Calls a function of the board and returns its answer. Where it takes the session's id last, that is added here.
     // Throws BoardError with the message if the board refuses. A late or lost answer is asked for again, as long as the
-    // session lives.
+    // session lives. A job that was stopped ends here.
     template <class Function, class... Arguments>
     auto call(const QString &message, Function function, const Arguments &...arguments) const;
     // The same for a function that answers with one object.
@@ -213,6 +214,7 @@ auto Session::ask(Function function, const Arguments &...arguments) const {
 
 template <class F> auto Session::insist(F f) const {
     for (;;) {
+        check_job();
         try {
             return f();
         } catch (const SessionEnded &) {

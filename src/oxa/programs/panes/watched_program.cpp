@@ -68,7 +68,6 @@ std::stop_source WatchedProgram::read_status(QObject *context, const std::vector
     });
     return run_job(context, [on_board, tell] {
         for (size_t i = 0; i < on_board.size(); ++i) {
-            check_job();
             try {
                 tell(i, std::optional(on_board[i].status()));
             } catch (const std::exception &) {
