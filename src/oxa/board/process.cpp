@@ -66,16 +66,20 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
 }
 
 void Process::kill(int signal) const {
+    const auto no_longer_runs = [this] { return state().state != QuorbOXA::PROCESS_STATE_RUNNING; };
     const auto send = [&] {
         try {
             call_once("Could not kill process object %1", &QuorbOXA::kill_process, signal);
+        } catch (const BoardError &) { // as the board says of one that has ended, perhaps of the first signal
+            if (!no_longer_runs())
+                throw;
         } catch (const Error &error) {
             // Only the answer is late. Another one could interrupt what the process does at the first, such as saving.
             if (signal == QuorbOXA::PROCESS_SIGNAL_KILL || error.value != Error::TIMEOUT)
                 throw;
         }
     };
-    session().insist(send, [this] { return state().state != QuorbOXA::PROCESS_STATE_RUNNING; });
+    session().insist(send, no_longer_runs);
 }
 
 } // namespace oxa
