@@ -37,12 +37,12 @@ static void wait_for_board(const Session &session, const QString &message, const
         throw Error(Error::TIMEOUT, message.toStdString() + " in time");
 }
 
-static Object open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
+static File open_file(const Session &session, const QString &path, int flags, int permissions, int owner) {
     const Object name = on_board(session, path);
     const auto open = [&] {
         const auto answer = session.call_once("Could not open file object", &QuorbOXA::open_file, name.id(),
                                               flags | QuorbOXA::FILE_FLAG_NON_BLOCKING, permissions, owner, owner);
-        return Object(session, answer.file_id);
+        return File({session, answer.file_id}, path);
     };
     const int exclusive = QuorbOXA::FILE_FLAG_EXCLUSIVE;
     const bool is_made_once = (flags & (exclusive | QuorbOXA::FILE_FLAG_REPLACE)) == exclusive;
@@ -50,12 +50,12 @@ static Object open_file(const Session &session, const QString &path, int flags, 
 }
 
 File File::open(const Session &session, const QString &path) {
-    return File(open_file(session, path, QuorbOXA::FILE_FLAG_READ_ONLY, 0, ROOT));
+    return open_file(session, path, QuorbOXA::FILE_FLAG_READ_ONLY, 0, ROOT);
 }
 
 File File::create(const Session &session, const QString &path, int permissions, int owner, int more_flags) {
-    return File(open_file(session, path, QuorbOXA::FILE_FLAG_WRITE_ONLY | QuorbOXA::FILE_FLAG_CREATE | more_flags,
-                          permissions, owner));
+    return open_file(session, path, QuorbOXA::FILE_FLAG_WRITE_ONLY | QuorbOXA::FILE_FLAG_CREATE | more_flags,
+                     permissions, owner);
 }
 
 File File::pipe(const Session &session, qint64 size) {
@@ -65,9 +65,9 @@ File File::pipe(const Session &session, qint64 size) {
 
 FileInfo File::info() const {
     const auto answer = call("Could not get information for file object %1", &QuorbOXA::get_file_info);
-    const Object name(session(), answer.type == QuorbOXA::FILE_TYPE_PIPE ? 0 : answer.name_string_id);
+    if (answer.type != QuorbOXA::FILE_TYPE_PIPE)
+        Object(session(), answer.name_string_id); // gives back the name, which nobody needs
     return {answer.type,
-            name.id() == 0 ? QString() : text_of(name),
             answer.permissions,
             answer.uid,
             answer.gid,
@@ -217,7 +217,6 @@ void upload(const QString &source, const File &target, const Progress &progress)
         file.open(QIODevice::ReadOnly);
         check_source(file);
     });
-    const QString target_name = target.info().name;
     qint64 done = 0;
     const auto tell_all = [&](qint64 of_block) {
         if (progress)
@@ -231,10 +230,10 @@ void upload(const QString &source, const File &target, const Progress &progress)
         });
         if (block.isEmpty())
             break;
-        attempt("Could not write to target file " + target_name + ": ", [&] { target.write(block, tell_all); });
+        attempt("Could not write to target file " + target.path() + ": ", [&] { target.write(block, tell_all); });
         done += block.size();
     }
-    attempt("Could not write to target file " + target_name + ": ", [&] { target.check_length(done); });
+    attempt("Could not write to target file " + target.path() + ": ", [&] { target.check_length(done); });
     tell_all(0);
 }
 
@@ -250,7 +249,7 @@ void download(const File &source, const QString &target, const Progress &progres
             progress(done + of_block);
     };
     while (done < info.length) {
-        const QByteArray block = attempt("Could not read from source file " + info.name + ": ", [&] {
+        const QByteArray block = attempt("Could not read from source file " + source.path() + ": ", [&] {
             const qint64 length = std::min(BLOCK, info.length - done);
             const QByteArray block = source.read(length, tell_all);
             if (block.size() < length)

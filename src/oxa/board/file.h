@@ -11,8 +11,7 @@ namespace oxa {
 using Progress = std::function<void(qint64 done)>; // in bytes, on the job's thread
 
 struct FileInfo {
-    int type;     // QuorbOXA::FILE_TYPE_...
-    QString name; // empty for a pipe
+    int type; // QuorbOXA::FILE_TYPE_...
     int permissions;
     std::uint32_t owner, group;
     qint64 length;
@@ -23,7 +22,7 @@ struct FileInfo {
 // one write.
 class File : public Object {
 public:
-    explicit File(Object object) : Object(std::move(object)) {}
+    explicit File(Object object, QString path = {}) : Object(std::move(object)), path_(std::move(path)) {}
 
     static File open(const Session &session, const QString &path); // to read
     // To write. A file that exists keeps its owner and its permissions.
@@ -31,6 +30,7 @@ public:
                        int more_flags = QuorbOXA::FILE_FLAG_TRUNCATE);
     static File pipe(const Session &session, qint64 size); // whoever fills it waits until it is read
 
+    const QString &path() const { return path_; } // under which it was opened here
     FileInfo info() const;
     // Less at the end of a file, or when a pipe is empty.
     QByteArray read(qint64 length, const Progress &progress = {}) const;
@@ -40,6 +40,9 @@ public:
     void check_length(qint64 length) const;
     qint64 seek(qint64 offset, int origin = QuorbOXA::FILE_ORIGIN_BEGINNING) const; // returns the new position
     void set_events(int events) const; // QuorbOXA::FILE_EVENT_..., of which on_change() tells from now on
+
+private:
+    QString path_;
 };
 
 QByteArray read_file(const Session &session, const QString &path, qint64 max_length = 1 << 20);

@@ -72,7 +72,6 @@ TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
     }
     const File file = File::open(session, "/tmp/data");
     const FileInfo info = file.info();
-    EXPECT_EQ(info.name, "/tmp/data");
     EXPECT_EQ(std::tuple(info.type, info.permissions, info.owner, info.group, info.length),
               std::tuple(QuorbOXA::FILE_TYPE_REGULAR, 0640, 1000u, 1000u, 7000));
     EXPECT_EQ(file.seek(-10, QuorbOXA::FILE_ORIGIN_END), 6990);
@@ -156,6 +155,20 @@ TEST_F(BoardFiles, FilesAreCopiedBothWays) {
     EXPECT_FALSE(QFileInfo(local).isExecutable());
 }
 
+// A program may have hundreds of them, and a slow link.
+TEST_F(BoardFiles, ASmallFileIsCopiedWithFewQuestions) {
+    const auto count = [&] {
+        return std::ranges::count_if(client.board.calls(),
+                                     [](const auto &call) { return call.function != "release_object_unchecked"; });
+    };
+    write_local("x");
+    const auto before = count();
+    upload(local, File::create(session, "/tmp/copy", 0644));
+    EXPECT_LE(count() - before, 4);
+    download(File::open(session, "/tmp/copy"), local);
+    EXPECT_LE(count() - before, 8);
+}
+
 TEST_F(BoardFiles, AFailedCopySaysWhereAndLeavesTheOldFile) {
     write_local("old");
     const QString missing = folder.path() + "/missing";
@@ -218,7 +231,7 @@ TEST_F(BoardFiles, ListsAndMakesDirectories) {
 
 TEST_F(BoardFiles, PipesTellWhenThereIsSomethingToRead) {
     const File pipe(session.get("", &QuorbOXA::create_pipe, 3, 0));
-    EXPECT_EQ(pipe.info().name, "");
+    EXPECT_EQ(pipe.info().type, QuorbOXA::FILE_TYPE_PIPE);
     EXPECT_EQ(pipe.read(100), "");
     QObject context;
     bool told = false;

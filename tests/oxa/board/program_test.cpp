@@ -122,7 +122,7 @@ TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
     EXPECT_EQ(same.command().executable, "/bin/run");
     EXPECT_EQ(same.command().arguments, QStringList({"a"}));
     EXPECT_EQ(same.identity().user, 1000);
-    EXPECT_EQ(same.streams().input.info().name, "/dev/null");
+    EXPECT_EQ(same.streams().input.id(), null.id());
     same.kill();
     EXPECT_EQ(process.wait_or_kill().exit_code, QuorbOXA::PROCESS_SIGNAL_KILL);
     EXPECT_EQ(failure_of([&] { same.kill(); }), "") << "an earlier order may have been late";
@@ -197,6 +197,7 @@ TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("define_program").size() == 3; }));
     job.request_stop();
     wait_for_jobs();
+    EXPECT_EQ(Program::all(client.session).size(), 3);
 
     // What somebody else has just made stays, though the user cancels.
     client.connection.set_timeout(5);
@@ -207,5 +208,4 @@ TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     job.request_stop();
     wait_for_jobs();
     EXPECT_EQ(Program::all(client.session).size(), 4);
-    EXPECT_EQ(Program::all(client.session).size(), 3);
 }
