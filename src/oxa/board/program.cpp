@@ -86,6 +86,10 @@ QString Program::identifier() const {
     return text_of(get("Could not get identifier of program object %1", &QuorbOXA::get_program_identifier));
 }
 
+QString Program::root_directory() const {
+    return text_of(get("Could not get root directory of program object %1", &QuorbOXA::get_program_root_directory));
+}
+
 ProgramOptions Program::options() const {
     QMap<QString, QString> values;
     for (const Object &name : items_of(get("Could not get list of custom option names of program object %1",
@@ -98,8 +102,7 @@ ProgramOptions Program::options() const {
 ProgramInfo Program::info() const {
     ProgramInfo info;
     info.identifier = identifier();
-    info.root_directory =
-        text_of(get("Could not get root directory of program object %1", &QuorbOXA::get_program_root_directory));
+    info.root_directory = root_directory();
     info.command =
         CommandObjects(session(), call("Could not get command of program object %1", &QuorbOXA::get_program_command))
             .read();

@@ -69,6 +69,7 @@ public:
     void purge() const;                                                       // with all its files
 
     QString identifier() const;
+    QString root_directory() const;
     ProgramOptions options() const;
     ProgramInfo info() const;
     ProgramStatus status() const;

@@ -176,7 +176,7 @@ bool make_program(const TransferTask &task, const Program &program, const Plan &
     task.log("...done");
 
     task.next_step("Uploading files...", false);
-    const QString folder = program.info().root_directory + "/bin/";
+    const QString folder = program.root_directory() + "/bin/";
     uploader.set_folder(folder);
     task.copy(plan.uploads, uploader);
 
