@@ -130,6 +130,24 @@ TEST_F(ProgramTab, ListsTheProgramsInTheOrderInWhichTheyCame) {
     EXPECT_EQ(text(select("Türklingel"), "label_stdin_source"), "Pipe");
 }
 
+// There are a dozen, and over a slow link they would hold up the program.
+TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
+    board.set_run("gcc_versions.sh", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
+    open_tab();
+    const auto started = [this] {
+        QStringList scripts;
+        for (const auto &call : board.calls("spawn_process"))
+            scripts += QString::fromStdString(call.arguments["executable_string_id"]).section('/', -1);
+        return scripts;
+    };
+    ASSERT_TRUE(TabBench::wait_for([&] { return started().contains("gcc_versions.sh"); }));
+    EXPECT_EQ(started().filter(QRegularExpression("walk|logs_list")).size(), 2);
+    QWidget *pane = select("Greenhouse");
+    click(pane, "button_refresh");
+    wait_for_refresh(pane);
+    EXPECT_EQ(started().filter("_versions.sh"), QStringList("gcc_versions.sh"));
+}
+
 TEST_F(ProgramTab, TellsHowTheLastRunWent) {
     open_tab();
     QWidget *pane = select("Blink");

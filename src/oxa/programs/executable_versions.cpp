@@ -2,7 +2,14 @@
 
 #include <memory>
 
+#include "oxa/programs/version_probes.h"
+
 namespace oxa {
+
+void ExecutableVersions::ask(const ScriptRunner &scripts) {
+    if (!std::exchange(asked_, true))
+        probe_versions(scripts, this);
+}
 
 void ExecutableVersions::set(const QString &name, const List &versions) {
     versions_[name] = versions;

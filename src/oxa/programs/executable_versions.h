@@ -9,6 +9,8 @@
 
 namespace oxa {
 
+class ScriptRunner;
+
 struct ExecutableVersion {
     QString executable; // "/usr/bin/python3"
     QString version;    // empty if the board didn't tell
@@ -22,6 +24,7 @@ class ExecutableVersions final : public QObject {
 public:
     using List = std::vector<ExecutableVersion>;
 
+    void ask(const ScriptRunner &scripts); // the board, for all of them; only the first call does
     void set(const QString &name, const List &versions);
     // Runs f with the versions: now, or as soon as the board has told them; never if context is gone by then.
     void when_known(const QString &name, QObject *context, std::function<void(const List &)> f);
@@ -31,6 +34,7 @@ signals:
 
 private:
     std::map<QString, List> versions_;
+    bool asked_ = false;
 };
 
 } // namespace oxa

@@ -8,7 +8,6 @@
 #include "core/job.h"
 #include "oxa/programs/panes/main_info.h"
 #include "oxa/programs/program_texts.h"
-#include "oxa/programs/version_probes.h"
 #include "oxa/programs/wizard/wizards.h"
 #include "plugin_system/messages.h"
 #include "widgets/controls.h"
@@ -122,8 +121,6 @@ void OXATabProgram::refresh_program_tree(const QString &selected) {
     const auto finish = [this] {
         refreshing_ = false;
         update_ui_state();
-        if (!std::exchange(versions_probed_, true)) // over a slow link, these many questions would hold up the list
-            probe_versions(board.scripts, &versions_);
     };
     run_job(
         this,
@@ -192,6 +189,7 @@ void OXATabProgram::update_ui_state() {
 }
 
 void OXATabProgram::show_new_program_wizard() {
+    versions_.ask(board.scripts);
     QStringList identifiers;
     for (int row = 0; row < tree_->topLevelItemCount(); ++row)
         identifiers += place(row)->program.known().info.identifier;

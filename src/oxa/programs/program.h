@@ -45,7 +45,7 @@ private:
     QStackedWidget *const stack_; // the help, and a place for each row of the tree
     QLabel *const help_;
     std::stop_source status_job_;
-    bool seen_before_ = false, versions_probed_ = false, refreshing_ = false, deleting_ = false;
+    bool seen_before_ = false, refreshing_ = false, deleting_ = false;
 };
 
 } // namespace oxa

@@ -101,14 +101,19 @@ const std::vector<VersionProbe> &version_probes() {
 }
 
 void probe_versions(const ScriptRunner &scripts, ExecutableVersions *versions) {
-    for (const VersionProbe &probe : version_probes()) {
-        const ScriptOptions options{.join_errors = probe.name == QString("python")}; // old ones print it as an error
-        run_job(
-            versions,
-            [scripts, options, name = QString(probe.name)] { return scripts.execute(name + "_versions", {}, options); },
-            [versions, &probe](const ScriptResult &result) { versions->set(probe.name, probe.read(result)); },
-            [versions, &probe] { versions->set(probe.name, probe.fallback); });
-    }
+    const auto tell = in_gui_thread(
+        versions, [versions](const QString &name, const ExecutableVersions::List &list) { versions->set(name, list); });
+    run_job(versions, [scripts, tell] {
+        for (const VersionProbe &probe : version_probes()) {
+            const QString name = probe.name;
+            try {
+                // Old ones of Python print it as an error.
+                tell(name, probe.read(scripts.execute(name + "_versions", {}, {.join_errors = name == "python"})));
+            } catch (const std::exception &) {
+                tell(name, probe.fallback);
+            }
+        }
+    });
 }
 
 } // namespace oxa

@@ -16,7 +16,7 @@ struct VersionProbe {
 };
 const std::vector<VersionProbe> &version_probes();
 
-// Asks the board for all versions, side by side.
+// Asks the board for all versions. One after another: side by side, they would take most turns of a slow link.
 void probe_versions(const ScriptRunner &scripts, ExecutableVersions *versions);
 
 } // namespace oxa

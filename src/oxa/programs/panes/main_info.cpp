@@ -383,6 +383,8 @@ void ProgramInfoMain::update_ui_state() {
     // A button that is disabled while it has the focus gives it to the next one, and the area scrolls there.
     const int scrolled = scroll_area_->verticalScrollBar()->value();
     const bool refreshing = is_refreshing(), free = !refreshing && !wizard_open_;
+    if (!refreshing && shown_before_)
+        versions_.ask(board_.scripts); // not before: these many questions would hold up what the user waits for
     progress_->setVisible(refreshing);
     refresh_->setText(refreshing ? "Refreshing..." : "Refresh");
     refresh_->setEnabled(free);
