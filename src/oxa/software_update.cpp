@@ -176,18 +176,23 @@ void store_in(const QString &directory, const Session &session, const std::vecto
         fail_with(errors);
 }
 
-// One after another. show_progress may throw, to let nothing follow. Returns what went wrong.
+// One after another. Returns what went wrong.
 QString install_from(const QString &directory, const ScriptRunner &scripts, const std::vector<Software> &updates,
                      const ShowProgress &show_progress) {
     QString errors;
+    // On a thread of its own, which no stop of the job reaches: half an installation would stay.
     const auto run = [&](const QString &script, const QStringList &arguments, const QString &error_header) {
-        try {
-            scripts.run(script, arguments, {.join_errors = true});
-            return true;
-        } catch (const std::exception &error) {
-            errors += error_header + error.what() + "\n\n";
-            return false;
-        }
+        check_job();
+        bool is_done = false;
+        start_thread("installation", [&] {
+            try {
+                scripts.run(script, arguments, {.join_errors = true});
+                is_done = true;
+            } catch (const std::exception &error) {
+                errors += error_header + error.what() + "\n\n";
+            }
+        }).join();
+        return is_done;
     };
     const int total = int(updates.size());
     show_progress(75, "");
@@ -243,7 +248,7 @@ OXAUpdateQuenloSoftwareDialog::OXAUpdateQuenloSoftwareDialog(QWidget *parent, co
 }
 
 OXAUpdateQuenloSoftwareDialog::~OXAUpdateQuenloSoftwareDialog() {
-    transfer_.request_stop();
+    job_.request_stop();
 }
 
 void OXAUpdateQuenloSoftwareDialog::enter(State state, const QString &html) {
@@ -274,7 +279,7 @@ void OXAUpdateQuenloSoftwareDialog::show_progress(int percent, const QString &te
 
 void OXAUpdateQuenloSoftwareDialog::check() {
     enter(STATE_CHECKING_FOR_UPDATES, CHECKING);
-    transfer_ = run_job(
+    job_ = run_job(
         this, [scripts = board_.scripts] { return look_for_updates(scripts); },
         [this](const CheckResult &result) {
             emit installed_versions_read(result.installed);
@@ -314,7 +319,7 @@ void OXAUpdateQuenloSoftwareDialog::update() {
     bar_->setValue(0);
     const auto progress =
         in_gui_thread(this, [this](int percent, const QString &text) { show_progress(percent, text); });
-    transfer_ = run_job(
+    job_ = run_job(
         this, [updates = updates_, progress] { return download(updates, progress); },
         [this](const std::vector<QByteArray> &packages) { install(packages); },
         [this](const Failure &failure) { fail(failure.text()); });
@@ -324,16 +329,9 @@ void OXAUpdateQuenloSoftwareDialog::install(const std::vector<QByteArray> &packa
     bar_->setValue(50);
     const auto progress =
         in_gui_thread(this, [this](int percent, const QString &text) { show_progress(percent, text); });
-    const auto go_on = [this, while_open = QPointer<QObject>(this)](int percent, const QString &text) {
-        ask_user<bool>(while_open, [=, this](const std::shared_ptr<std::promise<bool>> &seen) {
-            transfer_ = {}; // an installation isn't stopped halfway
-            show_progress(percent, text);
-            seen->set_value(true);
-        });
-    };
-    transfer_ = run_job(
+    job_ = run_job(
         this,
-        [session = board_.session, scripts = board_.scripts, updates = updates_, packages, progress, go_on] {
+        [session = board_.session, scripts = board_.scripts, updates = updates_, packages, progress] {
             const QString error = "Error while updating:\n";
             const TemporaryDirectory temporary =
                 attempt(error, [&] { return TemporaryDirectory(session, scripts, ROOT); });
@@ -342,7 +340,7 @@ void OXAUpdateQuenloSoftwareDialog::install(const std::vector<QByteArray> &packa
                     .trimmed();
             });
             store_in(directory, session, updates, packages, progress);
-            return install_from(directory, scripts, updates, go_on);
+            return install_from(directory, scripts, updates, progress);
         },
         [this](const QString &errors) {
             errors.isEmpty() ? enter(STATE_UPDATE_DONE, "Update successful!") : fail(errors);

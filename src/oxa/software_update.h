@@ -61,7 +61,7 @@ private:
     State state_ = STATE_INIT;
 
     std::vector<Software> updates_; // what has one
-    std::stop_source transfer_;     // which may end anywhere, other than an installation
+    std::stop_source job_;
 };
 
 } // namespace oxa

@@ -15,7 +15,7 @@ std::string pack(const std::vector<ArchiveMember> &members) {
 // A board with the viewer 2.4.19 and bindings 2.1.9, and a server that has newer ones.
 struct SoftwareUpdate : OxaTab {
     void open_dialog() {
-        open()->show_software_update();
+        (tab ? tab : open())->show_software_update();
         dialog = tab->findChild<QDialog *>();
         ASSERT_TRUE(dialog);
         next = dialog->findChild<QPushButton *>("pbutton_p");
@@ -132,26 +132,31 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
     publish("2.4.19", {{"c", "2.1.10"}, {"shell", "2.1.10"}});
     for (const std::string name : {"c", "shell"})
         server.put("/bindings/" + name + "/quenlo_" + name + "_bindings_latest.zip", "package");
-    board.set_run("update_qn_software_install.sh", {.delay = std::chrono::seconds(2)});
-    open_dialog();
-    go_on();
-    const auto count = [this](const char *script) {
+    const std::string install = "update_qn_software_install.sh", copy = "update_qn_software_copy_bindings.py";
+    const auto count = [this](const std::string &script) {
         return std::ranges::count_if(board.calls("spawn_process"), [&](const simulated_oxa::Call &call) {
             return call.arguments.dump().find(script) != std::string::npos;
         });
     };
-    next->click();
-    ASSERT_TRUE(soon([&] { return count("software_install.sh") == 1; }));
-    const auto checks = count("get_installed_versions");
-    dialog->close();
-    EXPECT_TRUE(bench.wait_for([&] { return count("get_installed_versions") == checks + 1; }));
-    wait_for_scripts();
-    EXPECT_EQ(count("software_install.sh"), 1);
-    EXPECT_EQ(count("copy_bindings"), 0);
-    EXPECT_TRUE(bench.wait_for([this] {
-        return std::ranges::none_of(std::filesystem::directory_iterator(board.folder() / "tmp"),
-                                    [](const auto &entry) { return entry.is_directory(); });
-    })) << "the packages are still there";
+    for (const std::string &last : {install, copy}) {
+        SCOPED_TRACE(last);
+        for (const std::string &script : {install, copy})
+            board.set_run(script, {.delay = std::chrono::seconds(script == last ? 2 : 0)});
+        open_dialog();
+        go_on();
+        const auto installed = count(install), copied = count(copy), before = count(last);
+        next->click();
+        ASSERT_TRUE(soon([&] { return count(last) > before; }));
+        const auto checks = count("get_installed_versions");
+        dialog->close();
+        EXPECT_TRUE(bench.wait_for([&] { return count("get_installed_versions") == checks + 1; }));
+        EXPECT_TRUE(bench.wait_for([this] {
+            return std::ranges::none_of(std::filesystem::directory_iterator(board.folder() / "tmp"),
+                                        [](const auto &entry) { return entry.is_directory(); });
+        })) << "the packages are still there";
+        EXPECT_EQ(count(install), installed + 1);
+        EXPECT_EQ(count(copy), copied + (last == copy));
+    }
 }
 
 // These run as root, so a package that is none must leave the board as it is.
