@@ -189,14 +189,10 @@ TEST_F(MasterTab, SavesNothingThatItHasNotRead) {
 
 TEST_F(MasterTab, AsksAgainForWhatWasNotAnswered) {
     plug_with(QuorbMaster::EXTENSION_TYPE_RS485);
-    master->misbehave({.error_code = 3}, "get_rs485_configuration");
+    master->misbehave({.error_code = 3, .requests = 1}, "get_rs485_configuration");
     open();
     EXPECT_FALSE(can_save());
-    master->misbehave({});
-    tab->stop_plugin();
-    tab->start_plugin();
-    bench.finish_calls();
-    EXPECT_TRUE(can_save());
+    EXPECT_TRUE(bench.wait_for([&] { return can_save(); }));
 }
 
 TEST_F(MasterTab, ChibiOffersTheChannelsOfTheBand) {

@@ -20,13 +20,14 @@ SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, con
 }
 
 void SettingsForm::read() {
-    lock_fields(unanswered_ > 0);
-    for (const auto &read : reads_)
-        read();
+    lock_fields(!unanswered_.empty());
+    for (const auto &ask : unanswered_)
+        ask();
 }
 
-void SettingsForm::take_answer() {
-    if (--unanswered_ > 0)
+void SettingsForm::take_answer(Questions::iterator question) {
+    unanswered_.erase(question);
+    if (!unanswered_.empty())
         return;
     save_button->setEnabled(true);
     lock_fields(false);

@@ -1,14 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <memory>
-#include <utility>
-#include <vector>
 
 #include <QPushButton>
 
+#include "plugin_system/parts/question.h"
 #include "plugin_system/parts/save_and_tell.h"
-#include "plugin_system/plugin_base.h"
 
 namespace master {
 
@@ -34,28 +33,24 @@ protected:
     QPushButton *const save_button; // the form has to place it
 
 private:
+    using Questions = std::list<std::function<void()>>;
+
     void save();
-    void take_answer();
+    void take_answer(Questions::iterator question);
     void lock_fields(bool locked); // but not the buttons, such as the one for new firmware
 
     const SaveTexts texts_;
-    std::vector<std::function<void()>> reads_;
-    int unanswered_ = 0;
+    Questions unanswered_;
 };
 
 template <class Read, class Show> void SettingsForm::read_settings(Read read, Show show) {
-    ++unanswered_;
-    const auto answered = std::make_shared<bool>(false);
-    reads_.push_back([this, read = std::move(read), show = std::move(show), answered] {
-        if (*answered)
-            return;
-        tab.queue(read, [this, show, answered](const auto &settings) {
-            if (std::exchange(*answered, true))
-                return;
+    const auto place = unanswered_.emplace(unanswered_.end());
+    *place = [=, this, question = std::make_shared<Question>(tab)] {
+        question->ask(read, [=, this](const auto &settings) {
             show(settings);
-            take_answer();
+            take_answer(place);
         });
-    });
+    };
 }
 
 } // namespace master
