@@ -1,12 +1,11 @@
 #include "plugin_system/plugin_base.h"
 
-#include <QScopedValueRollback>
-
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
 #include "core/exception_reporter.h"
 #include "core/inventory.h"
 #include "plugin_system/main_window_services.h"
+#include "plugin_system/parts/info_bar_setting.h"
 #include "plugin_system/tab_window.h"
 #include "widgets/readable_color.h"
 
@@ -158,19 +157,17 @@ void open_update(const DeviceInfo &info) {
 
 PluginBase::Choice PluginBase::make_choice(int row, const QString &label, const Choices &items,
                                            std::function<int()> read, std::function<void(int)> write) {
-    const auto filling = std::make_shared<bool>(false);
+    const auto setting = std::make_shared<InfoBarSetting>(*this);
     QList<QAction *> actions;
     for (const auto &[text, value] : items) {
         auto *action = new QAction(text, this);
         action->setData(value);
-        connect(action, &QAction::triggered, this, [this, write, filling, value = value] {
-            queue([write, value] { write(value); }, Ignore{}, *filling ? OnFailure::count : OnFailure::report);
-        });
+        connect(action, &QAction::triggered, this,
+                [setting, write, value = value] { setting->write([write, value] { write(value); }); });
         actions.append(action);
     }
-    auto refresh = [this, actions, read, filling] {
-        read_for(this, read, [actions, filling](int value) {
-            const QScopedValueRollback rollback(*filling, true);
+    const auto refresh = [setting, actions, read] {
+        setting->read(read, [actions](int value) {
             for (QAction *action : actions) {
                 if (action->data() == value)
                     action->trigger();

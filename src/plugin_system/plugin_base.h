@@ -122,8 +122,7 @@ public:
     template <class... Values>
     void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
 
-    // A selector in the info bar that is filled from the device when the tab starts. Filling writes the value back;
-    // since nobody has asked for that, its failure only counts.
+    // A selector in the info bar. It is filled from the device when the tab starts, and that writes the value back.
     using Choices = std::vector<std::pair<QString, int>>;
     void add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
                     std::function<void(int)> write);

@@ -213,6 +213,28 @@ TEST(COMCUPlugin, OnlyTheUsersWritesAreReportedWhenTheyFail) {
     EXPECT_EQ(reports, 1);
 }
 
+TEST(InfoBar, ALateAnswerDoesNotUndoAChoice) {
+    TabBench bench;
+    for (const auto &[kind, getter, off] :
+         {std::tuple<std::string, std::string, json>("master", "is_status_led_enabled", false),
+          {"dual_button_v2", "get_status_led_config", 0}}) {
+        SCOPED_TRACE(kind);
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        bench.finish_calls();
+        tab->stop_plugin();
+        device.misbehave({.delay = 100ms}, getter);
+        const size_t asked = device.requests(getter).size();
+        tab->start_plugin();
+        ASSERT_TRUE(bench.wait_for([&] { return device.requests(getter).size() > asked; }));
+        tab->get_configs().back().actions.front()->trigger();
+        bench.finish_calls();
+        EXPECT_EQ(device.get(getter), off);
+        bench.close("abc");
+        bench.simulator.unplug("abc");
+    }
+}
+
 TEST(COMCUPlugin, ResetRemovesTheTabFirst) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletDualButtonV2>("abc");

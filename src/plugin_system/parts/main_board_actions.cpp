@@ -1,22 +1,19 @@
 #include "plugin_system/parts/main_board_actions.h"
 
-#include <QScopedValueRollback>
+#include "plugin_system/parts/info_bar_setting.h"
 
 void add_status_led(PluginBase &tab, const MainBoardDevice &board, Echo echo) {
     auto *action = new QAction("Status LED", &tab);
     action->setCheckable(true);
-    const auto filling = std::make_shared<bool>(false);
-    QObject::connect(action, &QAction::toggled, &tab, [&tab, board, echo, filling](bool enable) {
-        if (!*filling || echo == Echo::on_change)
-            tab.queue([=] { enable ? board.enable_status_led() : board.disable_status_led(); }, Ignore{},
-                      *filling ? OnFailure::count : OnFailure::report);
-    });
-    QObject::connect(&tab, &PluginBase::started, action, [&tab, action, board, filling] {
-        tab.queue([board] { return board.is_status_led_enabled(); },
-                  [=](bool enabled) {
-                      const QScopedValueRollback rollback(*filling, true);
-                      action->setChecked(enabled);
-                  });
+    const auto led = std::make_shared<InfoBarSetting>(tab);
+    // toggled comes also when the answer is shown, triggered only when the user chooses.
+    QObject::connect(action, echo == Echo::on_change ? &QAction::toggled : &QAction::triggered, &tab,
+                     [led, board](bool enable) {
+                         led->write([=] { enable ? board.enable_status_led() : board.disable_status_led(); });
+                     });
+    QObject::connect(&tab, &PluginBase::started, action, [led, board, action] {
+        led->read([board] { return board.is_status_led_enabled(); },
+                  [action](bool enabled) { action->setChecked(enabled); });
     });
     tab.add_config({0, {}, {action}});
 }
