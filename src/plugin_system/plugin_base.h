@@ -60,6 +60,9 @@ public:
     State plugin_state() const { return plugin_state_; }
     // Between started and stopped. A running tab isn't while its module is in the bootloader.
     bool is_started() const { return is_started_; }
+    // Whether the end of editing finishes a number. A lost connection, or the module's bootloader, also takes the focus
+    // from one, but finishes nothing. In a tab that was opened again and waits for its module edits count already.
+    bool takes_edits() const { return is_started_ || (plugin_state_ == PLUGIN_STATE_RUNNING && isVisible()); }
 
     // The device has a co-processor with a bootloader of its own.
     virtual bool has_comcu() const { return false; }

@@ -224,6 +224,19 @@ TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_pulse_width", 0, {{"min", 2200}, {"max", 2400}})));
 }
 
+TEST_F(ServoTab, LimitsThatAreEnteredWhileTheTabWaitsForItsModuleMoveTheServo) {
+    open("servo_v2");
+    tab->stop_plugin();
+    device->misbehave({.delay = 100ms}, "get_bootloader_mode");
+    tab->start_plugin();
+    change("spin_degree_min", 1000);
+    EXPECT_FALSE(tab->is_started());
+    ASSERT_TRUE(bench.wait_for([&] { return tab->is_started(); }));
+    EXPECT_THAT(take_written(), ElementsAre(servo_v2_call("set_position", 0, {{"position", 1000}}),
+                                            servo_v2_call("set_degree", 0, {{"min", 1000}, {"max", 9000}})));
+    EXPECT_EQ(position(), 1000);
+}
+
 TEST_F(ServoTab, WhatWaitsGoesToTheOutputThatItWasMeantFor) {
     open("servo_v2");
     device->set("get_position", 700, 5);

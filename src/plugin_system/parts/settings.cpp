@@ -212,10 +212,7 @@ void SettingsBase::edited(size_t index, bool repeated) {
     const auto value = get_value(field.control);
     if (filling_ || !known_ || !value || (value == field.shown && !repeated))
         return;
-    // A lost connection, or the module's bootloader, has taken the focus from a number that isn't finished. While a tab
-    // that was opened again waits for its module, edits count.
-    const bool is_opening = tab_.plugin_state() == PluginBase::PLUGIN_STATE_RUNNING && tab_.isVisible();
-    if (!tab_.is_started() && !is_opening) {
+    if (!tab_.takes_edits()) {
         if (const QAbstractSpinBox *spin = spin_of(field.control); !spin || !is_typed(spin))
             fill(index);
         return;

@@ -47,8 +47,7 @@ void ServoPanel::add_outputs(const ServoDriver &driver) {
 }
 
 void ServoPanel::limit_position() {
-    // A lost connection ends the editing, too, but finishes nothing.
-    if (tab.is_started() && degrees_.minimum->value() < degrees_.maximum->value())
+    if (tab.takes_edits() && degrees_.minimum->value() < degrees_.maximum->value())
         position_->set_range(degrees_.minimum->value(), degrees_.maximum->value());
 }
 
