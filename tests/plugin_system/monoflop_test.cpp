@@ -96,6 +96,27 @@ TEST(Monoflop, ATimeThatIsEnteredBeforeTheAnswerStays) {
     bench.finish_calls();
 }
 
+TEST(Monoflop, ATimeThatIsEnteredAfterTheEndStays) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    device.answer("get_monoflop", [] { return json{true, 1000, 500}; });
+    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
+    tab.start_plugin();
+    ASSERT_TRUE(bench.wait_for([&] { return tab.monoflop->active(0); }));
+    device.misbehave({.delay = 200ms}, "get_monoflop");
+    const size_t asked = device.requests("get_monoflop").size();
+    ASSERT_TRUE(bench.wait_for([&] { return device.requests("get_monoflop").size() > asked; }));
+    device.answer("get_monoflop", [] { return json{false, 1000, 0}; });
+    device.callback("CALLBACK_MONOFLOP_DONE", false);
+    ASSERT_TRUE(bench.wait_for([&] { return !tab.monoflop->active(0); }));
+    tab.times[0]->setValue(2500);
+    bool answered = false;
+    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc"}); // after the one under way
+    ASSERT_TRUE(bench.wait_for([&] { return answered; }));
+    EXPECT_FALSE(tab.monoflop->active(0)) << "the answer is from before the end";
+    EXPECT_EQ(tab.times[0]->value(), 2500);
+}
+
 TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
     TabBench bench;
     auto &masks = bench.simulator.plug<QuorbletIndustrialDigitalOut4>("abc");

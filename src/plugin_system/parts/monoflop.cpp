@@ -45,10 +45,8 @@ Monoflop::Channel Monoflop::make_channel(int number, const QString &on, const QS
 }
 
 void Monoflop::read() {
-    for (Track &track : tracks_) {
-        ++track.generation;
+    for (Track &track : tracks_)
         read(track);
-    }
 }
 
 void Monoflop::trigger(int channel) {
@@ -57,7 +55,6 @@ void Monoflop::trigger(int channel) {
         return;
     if (!track->running)
         track->time_ms = checked<uint32_t>(round_half_even(track->time->value()));
-    ++track->generation;
     track->last_value.reset();
     tab_.queue([port = port_, channel, value = track->value->currentData().toInt(), time_ms = track->time_ms] {
         port.start(channel, value, time_ms);
@@ -86,7 +83,7 @@ Monoflop::Track *Monoflop::find(int channel) {
 void Monoflop::read(Track &track) {
     track.reading = true;
     // Answers come in order, so an outdated one is always followed by the one that counts.
-    const auto for_this_read = [this, &track, generation = track.generation](auto handle) {
+    const auto for_this_read = [this, &track, generation = ++track.generation](auto handle) {
         return [this, &track, generation, handle](const auto &answer) {
             if (generation != track.generation)
                 return;
@@ -145,6 +142,8 @@ void Monoflop::end_tracking(Track &track) {
     if (track.time_remaining)
         track.time_remaining->setText("0");
     set_running(track, false);
+    if (track.reading) // the answer is from before the end, and would replace a time that is entered now
+        read(track);
 }
 
 void Monoflop::poll() {

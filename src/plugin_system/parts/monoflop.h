@@ -63,7 +63,7 @@ private:
         bool running = false;
         std::optional<int> last_value;
         bool reading = false;
-        int generation = 0; // answers to reads from before a trigger or a restart are out of date
+        int generation = 0; // counts the reads; only the answer to the last one is taken
     };
 
     Track *find(int channel);
