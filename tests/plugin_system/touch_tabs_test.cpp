@@ -30,6 +30,20 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Touch, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
+TEST(MultiTouch, ASensitivityThatWasWrittenFollowsTheModuleAgain) {
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug("multi_touch", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    make_change(tab, {"spin_electrode_sensitivity", 50});
+    make_change(tab, {"button_recalibrate"});
+    bench.finish_calls();
+    device.set("get_electrode_sensitivity", 70); // by another program
+    tab->stop_plugin();
+    tab->start_plugin();
+    expect_shown(tab, {"70"});
+}
+
 TEST(MultiTouch, LightsWhatIsTouched) {
     for (const auto &[kind, touched, nothing] :
          {std::tuple<std::string, json, json>("multi_touch", 0b1000000000111, 0),

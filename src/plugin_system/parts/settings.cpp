@@ -37,7 +37,7 @@ SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &
     });
     gathering_.setSingleShot(true);
     gathering_.setInterval(GATHER_MS);
-    connect(&gathering_, &QTimer::timeout, this, &SettingsBase::send);
+    connect(&gathering_, &QTimer::timeout, this, &SettingsBase::write);
     asking_again_.setSingleShot(true);
     asking_again_.setInterval(ASK_AGAIN_AFTER_MS);
     connect(&asking_again_, &QTimer::timeout, this, [this] {
@@ -81,7 +81,7 @@ std::vector<QWidget *> SettingsBase::widgets() const {
 
 void SettingsBase::read() {
     if (gathering_.isActive())
-        send();
+        write();
     if (answer_ != Answer::none) {
         answer_ = Answer::outdated;
         return;
@@ -116,7 +116,7 @@ void SettingsBase::set_known(bool known) {
 
 void SettingsBase::forget() {
     if (gathering_.isActive())
-        send();
+        write();
     answer_ = Answer::none;
     set_unsent(false);
     set_known(false);
@@ -202,7 +202,7 @@ void SettingsBase::take(WriteBack write_back) {
     }
     tell_listeners();
     if (moved)
-        send();
+        write();
     else if (write_back == WriteBack::always || (write_back == WriteBack::changed && changed))
         queue_write(Writer::tab);
 }
@@ -231,12 +231,12 @@ void SettingsBase::record_edited() {
     if (options_.when == WriteWhen::saved)
         return;
     if (options_.when != WriteWhen::gathered)
-        send();
+        write();
     else if (!gathering_.isActive())
         gathering_.start();
 }
 
-void SettingsBase::send() {
+void SettingsBase::write() {
     gathering_.stop();
     set_unsent(false);
     unsure_ = false;
@@ -247,7 +247,7 @@ void SettingsBase::send() {
 
 QPushButton *SettingsBase::save_button(const QString &text) {
     save_button_ = named(new QPushButton(text), text);
-    connect(save_button_, &QPushButton::clicked, this, &SettingsBase::send);
+    connect(save_button_, &QPushButton::clicked, this, &SettingsBase::write);
     set_unsent(unsent_);
     return save_button_;
 }

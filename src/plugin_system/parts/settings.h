@@ -43,6 +43,7 @@ class SettingsBase : public QObject {
 public:
     void read();           // as each start of the tab does; an answer that is still to come is then too old
     void read_regularly(); // waits for that answer, or a slow one would always be too old
+    void write();          // all values as they stand, as save_button does
     void show_again();     // after the limits of a control have changed
     // Changes the limits of controls. A value that moves with them is no edit.
     void set_limits(const std::function<void()> &change);
@@ -90,7 +91,6 @@ private:
     void set_known(bool known);
     void fill(size_t index); // from the record
     void edited(size_t index, bool repeated = false);
-    void send();
     void set_unsent(bool unsent);
 
     const Place place_;

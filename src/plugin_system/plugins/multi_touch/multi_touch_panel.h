@@ -32,18 +32,14 @@ InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access
     for (size_t input = 0; input < std::tuple_size_v<Inputs>; ++input)
         enabled->add({}, [input](Inputs &inputs) -> bool & { return inputs[input]; }, grid->box(input));
 
-    auto *value = number(5, 201, 181);
-    auto *sensitivity = panel.add_settings(
-        access(device, &Dev::get_electrode_sensitivity, &Dev::set_electrode_sensitivity), {.when = WriteWhen::saved});
-    sensitivity->add("Electrode Sensitivity:", value);
-    const Control recalibrate = button("Recalibrate", [&tab = panel.tab, device, value] {
-        tab.queue(
-            [device, sensitivity = value->value()] {
-                device.set_electrode_sensitivity(sensitivity);
-                device.recalibrate();
-            },
-            Ignore{}, OnFailure::report);
-    });
+    auto *sensitivity = panel.add_settings<uint8_t>({[device] { return device.get_electrode_sensitivity(); },
+                                                     [device](uint8_t value) {
+                                                         device.set_electrode_sensitivity(value);
+                                                         device.recalibrate();
+                                                     }},
+                                                    {.when = WriteWhen::saved});
+    sensitivity->add("Electrode Sensitivity:", number(5, 201, 181));
+    const Control recalibrate = button("Recalibrate", [sensitivity] { sensitivity->write(); });
     panel.add_control(recalibrate);
     panel.center_controls();
     // Not with a sensitivity that is only the program's guess.
