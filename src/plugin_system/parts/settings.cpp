@@ -219,15 +219,20 @@ void SettingsBase::edited(size_t index, bool repeated) {
     }
     field.shown = value;
     set_field(index, *value);
-    if (may_write())
-        record_edited();
-    else
-        set_unsent(true);
+    set_unsent(true);
+    if (!may_write())
+        return;
+    tell_listeners();
+    write_in_time();
 }
 
-void SettingsBase::record_edited() {
+void SettingsBase::take_edit() {
+    take(WriteBack::never);
     set_unsent(true);
-    tell_listeners();
+    write_in_time();
+}
+
+void SettingsBase::write_in_time() {
     if (options_.when == WriteWhen::saved)
         return;
     if (options_.when != WriteWhen::gathered)

@@ -73,7 +73,7 @@ protected:
     bool read_ended(); // whether the answer is to be shown: not if it is older than what the user has finished
     void read_failed();
     void write_ended(bool failed);
-    void record_edited();
+    void take_edit(); // of the record
 
     PluginBase &tab_;
     const SettingsOptions options_;
@@ -91,6 +91,7 @@ private:
     void set_known(bool known);
     void fill(size_t index); // from the record
     void edited(size_t index, bool repeated = false);
+    void write_in_time(); // as options_.when says
     void set_unsent(bool unsent);
 
     const Place place_;
@@ -148,12 +149,13 @@ public:
     }
 
     const Record &values() const { return record_; }
-    // For what the user has changed without a control of the group. Does nothing until the values are known.
+    // For what the user has changed without a control of the group, which then shows it. Does nothing until the values
+    // are known.
     template <class F> void edit(F change) {
         if (!known_)
             return;
         change(record_);
-        record_edited();
+        take_edit();
     }
     // The device has changed them by itself. Writes nothing.
     void show_values(const Record &values) {

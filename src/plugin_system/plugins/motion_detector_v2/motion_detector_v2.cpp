@@ -24,7 +24,6 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
     // All at once: one after the other they would go through mixtures, which "All LEDs" would show while it is edited.
     const auto set_leds = [indicator](const Indicator &leds) {
         indicator->edit([&leds](Indicator &present) { present = leds; });
-        indicator->show_again();
     };
 
     form->addRow(make_line());

@@ -77,7 +77,6 @@ void RGBLEDPanel::set_color(const QColor &color) {
     color_->edit([&](Color &led) {
         led = {checked<uint8_t>(color.red()), checked<uint8_t>(color.green()), checked<uint8_t>(color.blue())};
     });
-    color_->show_again();
 }
 
 void RGBLEDPanel::set_hsl() {
