@@ -141,3 +141,30 @@ TEST(RealTimeClock, ListsAlarmsAndFollowsTheNextOne) {
     make_change(tab, {"button_clear", nullptr});
     EXPECT_EQ(triggered->count(), 0);
 }
+
+TEST(RealTimeClock, FollowsTheAlarmAgainOnceNothingIsTyped) {
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug("real_time_clock", "abc");
+    const auto set_alarm = [&](int second) { // on a day that the simulated clock doesn't reach
+        device.set("get_alarm", with(NO_ALARM, {{"month", 2}, {"day", 30}, {"second", second}}));
+    };
+    set_alarm(5);
+    PluginBase *tab = bench.open("abc");
+    auto *second = tab->findChild<QSpinBox *>("spin_alarm_second");
+    ASSERT_TRUE(TabBench::wait_for([&] { return second->value() == 5; }));
+    const auto ring = [&](int next) {
+        const auto *triggered = tab->findChild<QListWidget *>();
+        const int before = triggered->count();
+        set_alarm(next);
+        device.callback("CALLBACK_ALARM", {2024, 3, 5, 7, 8, 9, 10, 2, 0});
+        ASSERT_TRUE(TabBench::wait_for([&] { return triggered->count() > before; }));
+        bench.finish_calls();
+    };
+    second->selectAll();
+    QTest::keyClick(second, Qt::Key_5);
+    ring(15);
+    EXPECT_EQ(second->value(), 5);
+    QTest::keyClick(second, Qt::Key_Return);
+    ring(25);
+    EXPECT_EQ(second->value(), 25);
+}

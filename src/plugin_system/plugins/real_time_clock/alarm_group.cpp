@@ -69,9 +69,10 @@ void AlarmGroup::connect_clock(PluginBase &tab, const Access<Alarm> &access) {
         forbid(set_, alarm_, false);
         forbid(disable_, alarm_, false);
         // With a short interval the clock tells a new one again and again, while the user enters another.
-        const bool typing = std::ranges::any_of(findChildren<QAbstractSpinBox *>(), is_typed);
-        if (get_entered() == std::exchange(shown_, alarm) && !typing)
-            show_alarm(alarm);
+        if (get_entered() != shown_ || std::ranges::any_of(findChildren<QAbstractSpinBox *>(), is_typed))
+            return;
+        show_alarm(alarm);
+        shown_ = get_entered();
     });
     forbid(set_, alarm_, true);
     forbid(disable_, alarm_, true);
@@ -80,7 +81,10 @@ void AlarmGroup::connect_clock(PluginBase &tab, const Access<Alarm> &access) {
         follow_typing(spin);
     for (const ValueControl &field : fields_)
         on_change(field, Report::each_step, this, [this] { forbid(set_, this, !get_entered()); });
-    const auto write = [this] { alarm_->edit([entered = *get_entered()](Alarm &alarm) { alarm = entered; }); };
+    const auto write = [this] {
+        shown_ = get_entered();
+        alarm_->edit([this](Alarm &alarm) { alarm = *shown_; });
+    };
     connect(set_, &QPushButton::clicked, this, write);
     connect(disable_, &QPushButton::clicked, this, [this, write] {
         show_alarm(NO_ALARM);

@@ -28,7 +28,7 @@ private:
     QPushButton *set_, *disable_;
     QListWidget *triggered_;
     SettingsGroup<Alarm> *alarm_ = nullptr;
-    Alarm shown_; // as the clock has told it last
+    std::optional<Alarm> shown_; // what is entered while the user has changed nothing
 };
 
 } // namespace real_time_clock
