@@ -59,8 +59,10 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override {
-        if (tab_window_)
+        if (tab_window_) {
+            tab_window_->setFocus(); // finishes what is being typed, before the tab is stopped
             tab_window_->tab();
+        }
         event->accept();
     }
 

@@ -136,6 +136,21 @@ TEST(Settings, ALostConnectionFinishesNoNumber) {
     EXPECT_EQ(hall.debounce->value(), 50);
 }
 
+TEST(Settings, ClosingTheWindowOfADetachedTabFinishesTheNumber) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    TabWindow &window = *hall.tab->device_info()->tab_window;
+    window.untab();
+    window.toplevel_window()->activateWindow();
+    hall.debounce->setFocus();
+    ASSERT_TRUE(hall.bench.wait_for([&] { return hall.debounce->hasFocus(); }));
+    hall.debounce->selectAll();
+    QTest::keyClicks(hall.debounce, "12");
+    window.toplevel_window()->close();
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(1, 12)));
+}
+
 TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
     HallEffect hall;
     hall.open();
