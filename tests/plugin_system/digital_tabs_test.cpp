@@ -138,6 +138,26 @@ TEST(ModuleGroup, KeepsTheChosenPinAndAsksAgain) {
     EXPECT_EQ(bench.next_request(relays, "set_monoflop")->at("selection_mask"), 0b0100);
 }
 
+TEST(ModuleGroup, AChoiceStaysUntilItIsSet) {
+    TabBench bench;
+    SimulatedDevice &relays = bench.simulator.plug("industrial_quad_relay", "abc", {.position = 'a'});
+    PluginBase *tab = bench.open("abc");
+    const auto *first = tab->findChild<QComboBox *>("combo_0_3"), *second = tab->findChild<QComboBox *>("combo_4_7");
+    ASSERT_TRUE(bench.wait_for([&] { return second->count() == 2; }));
+    relays.misbehave({.delay = 50ms}, "get_group");
+    make_change(tab, {"combo_0_3", "Port A"});
+    make_change(tab, {"button_set_group"});
+    make_change(tab, {"combo_4_7", "Port A"}); // before the answer
+    bench.finish_calls();
+    EXPECT_EQ(second->currentText(), "Port A");
+
+    relays.set("get_group", "nnnn"); // by another program
+    tab->stop_plugin();
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return first->currentText() == "Off"; }));
+    EXPECT_EQ(second->currentText(), "Port A");
+}
+
 TEST(ModuleGroup, ShowsAPortThatCantJoinAsOffButItsChannels) {
     TabBench bench;
     SimulatedDevice &inputs = bench.simulator.plug("industrial_digital_in_4", "abc");

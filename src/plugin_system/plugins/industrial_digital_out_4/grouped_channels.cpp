@@ -10,9 +10,10 @@
 namespace {
 
 constexpr char UNUSED = 'n';
+constexpr ModuleGroup::Ports NO_GROUP = {UNUSED, UNUSED, UNUSED, UNUSED};
 
 std::vector<int> served_channels(const ModuleGroup::Ports &ports) {
-    if (ports == ModuleGroup::Ports{UNUSED, UNUSED, UNUSED, UNUSED})
+    if (ports == NO_GROUP)
         return {0, 1, 2, 3};
     std::vector<int> channels;
     for (int channel = 0; channel < 16; ++channel) {
@@ -33,6 +34,7 @@ GroupedChannels::GroupedChannels(ControlRows &panel, const ModuleGroup &group)
       tab_(panel.tab),
       group_(group),
       present_(panel.tab),
+      told_(NO_GROUP),
       set_(named(new QPushButton("Set\nGroup"), "Set Group")) {
     auto *selectors = new QWidget;
     auto *grid = new QGridLayout(selectors);
@@ -95,14 +97,20 @@ void GroupedChannels::read() {
 
 void GroupedChannels::show(const ModuleGroup::Ports &ports) {
     const std::vector<int> served = served_channels(ports);
+    const ModuleGroup::Ports selected = selected_ports();
     for (size_t i = 0; i < ports.size(); ++i) {
-        selectors_[i]->clear();
-        selectors_[i]->addItem("Off", UNUSED);
+        QComboBox *selector = selectors_[i];
+        selector->clear();
+        selector->addItem("Off", UNUSED);
         for (char port = 'a'; port <= 'd'; ++port) {
             if (*available_ >> (port - 'a') & 1)
-                selectors_[i]->addItem(QString("Port %1").arg(QChar(port).toUpper()), port);
+                selector->addItem(QString("Port %1").arg(QChar(port).toUpper()), port);
         }
-        selectors_[i]->setCurrentIndex(std::max(0, selectors_[i]->findData(ports[i])));
+        const int told = std::max(0, selector->findData(ports[i]));
+        // What the user has chosen stays until it is set.
+        const int chosen = selected[i] != told_[i] ? selector->findData(selected[i]) : -1;
+        selector->setCurrentIndex(chosen < 0 ? told : chosen);
+        told_[i] = char(selector->itemData(told).toInt());
         blocks_[i]->setVisible(contains(served, int(4 * i)));
     }
     set_->setEnabled(true);
@@ -110,13 +118,18 @@ void GroupedChannels::show(const ModuleGroup::Ports &ports) {
         on_read_(served);
 }
 
-void GroupedChannels::set() {
+ModuleGroup::Ports GroupedChannels::selected_ports() const {
     ModuleGroup::Ports ports;
     std::transform(selectors_.begin(), selectors_.end(), ports.begin(),
                    [](const QComboBox *combo) { return char(combo->currentData().toInt()); });
-    tab_.queue([write = group_.write, ports] { write(ports); }, Ignore{}, OnFailure::report);
+    return ports;
+}
+
+void GroupedChannels::set() {
+    told_ = selected_ports();
+    tab_.queue([write = group_.write, ports = told_] { write(ports); }, Ignore{}, OnFailure::report);
     if (on_set_)
-        on_set_(served_channels(ports));
+        on_set_(served_channels(told_));
     read();
 }
 

@@ -38,12 +38,14 @@ public:
 private:
     void read();
     void show(const ModuleGroup::Ports &ports);
+    ModuleGroup::Ports selected_ports() const;
     void set();
 
     PluginBase &tab_;
     const ModuleGroup group_;
     std::optional<int> available_;
     Question present_;
+    ModuleGroup::Ports told_; // by the device, or set since
     std::array<QComboBox *, 4> selectors_;
     std::array<QWidget *, 4> blocks_;
     QPushButton *set_;
