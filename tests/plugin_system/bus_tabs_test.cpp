@@ -462,6 +462,26 @@ TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     EXPECT_FALSE(save->isEnabled());
 }
 
+TEST(CANV2Tab, AFilterThatIsEnteredStaysWhenTheTabIsLeft) {
+    CANTab bench("can_v2");
+    bench.open();
+    const auto *mode = bench.tab->findChild<QWidget *>("combo_filter_mode");
+    auto *save = bench.tab->findChild<QPushButton *>("button_save_read_filter_configuration");
+    ASSERT_TRUE(TabBench::wait_for([&] { return mode->isEnabled(); }));
+    make_change(bench.tab, {"combo_filter_mode", "Match Standard Only"});
+    make_change(bench.tab, {"spin_filter_mask", 0x7f0});
+    bench.tab->stop_plugin();
+    bench.device.misbehave({.delay = 50ms}, "get_read_filter_configuration");
+    bench.tab->start_plugin();
+    ASSERT_TRUE(TabBench::wait_for([&] { return bench.tab->is_started(); }));
+    save->click();
+    EXPECT_EQ(bench.next_request(bench.device, "set_read_filter_configuration"),
+              json({{"buffer_index", 0}, {"filter_mode", 1}, {"filter_mask", 0x7f0}, {"filter_identifier", 0}}));
+    bench.finish_calls();
+    expect_shown(bench.tab, {"Match Standard Only", "07 F0"}); // the answer is from before
+    EXPECT_FALSE(save->isEnabled());
+}
+
 TEST(CANV2Tab, LocksAFilterUntilTheModuleHasToldIt) {
     CANTab bench("can_v2");
     bench.device.set("get_read_filter_configuration", {1, 0x7f0, 0x120}, 0);

@@ -33,7 +33,7 @@ ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device
     connect(reset_, &QPushButton::clicked, this, [this] { show_values({}); });
     connect(&tab_, &PluginBase::started, this, [this] {
         filters_.fill({});
-        show_buffer();
+        update_buffer();
         read_next();
     });
     adapt_to_mode();
@@ -48,11 +48,19 @@ void ReadFilterForm::read_next() {
     const int buffer = shown_filter() ? int(unknown - filters_.begin()) : buffer_->currentIndex();
     filter_.ask([=, device = device_] { return device.get_read_filter_configuration(buffer); },
                 [=, this](const Configuration &configuration) {
-                    filters_[size_t(buffer)] = configuration;
+                    auto &filter = filters_[size_t(buffer)];
+                    if (!filter) // otherwise it has been saved meanwhile
+                        filter = configuration;
                     if (buffer == buffer_->currentIndex())
-                        show_buffer();
+                        update_buffer();
                     read_next();
                 });
+}
+
+// What the user has entered stays until it is saved, or another buffer is selected.
+void ReadFilterForm::update_buffer() {
+    if (!save_->isEnabled())
+        show_buffer();
 }
 
 void ReadFilterForm::show_buffer() {

@@ -18,6 +18,7 @@ private:
     static constexpr int BUFFERS = 32;
 
     void read_next();
+    void update_buffer();
     void show_buffer();
     void show_values(const Configuration &configuration);
     void adapt_to_mode();
