@@ -280,6 +280,7 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     EXPECT_TRUE(returns_to("Start Calibration"));
     expect_factory_values(4, 2);
 
+    EXPECT_THAT(device->requests("get_imu_temperature"), IsEmpty()) << "only the next page needs it";
     select(2);
     step("Start Calibration Low Temperature");
     step("Start Calibration High Temperature");

@@ -49,5 +49,6 @@ template <class G, class R> CallbackEmulator *TabDialog::poll(G getter, R on_res
     connect(this, &TabDialog::closed, emulator, stop);
     connect(&tab, &PluginBase::resumed, emulator, start);
     connect(&tab, &PluginBase::paused, emulator, stop);
+    start();
     return emulator;
 }

@@ -33,6 +33,7 @@ protected:
     void show_text(const QString &text) { text_->setText(text); }
     void next_step() { show_step((step_ + 1) % int(steps_.size())); }
     int step() const { return step_; }
+    bool is_selected() const { return selected_; }
 
     // Runs the call while the button is disabled. If it fails, the step stays.
     template <class F, class R> void run(F call, R on_result) {

@@ -211,21 +211,15 @@ public:
                             {low.bias[0], low.bias[1], low.bias[2], low.temperature(), high.bias[0], high.bias[1],
                              high.bias[2], high.temperature()})});
         });
-        window.poll([device = window.device] { return device.get_imu_temperature(); },
-                    [this](int temperature) {
-                        if (follows_temperature_)
-                            show_temperature(temperature);
-                    },
-                    1000);
     }
 
     void start() override {
         CalibrationPage::start();
-        follows_temperature_ = true;
+        follow_temperature();
     }
     void stop() override {
         CalibrationPage::stop();
-        follows_temperature_ = false;
+        delete temperature_;
     }
 
 private:
@@ -236,10 +230,15 @@ private:
         int temperature() const { return floor_div(temperature_before + temperature_after, 2); }
     };
 
-    void show_temperature(int temperature) { table->set_text(step() == 0 ? 0 : 1, 3, fixed(temperature / 100.0, 2)); }
+    void follow_temperature() {
+        delete temperature_;
+        temperature_ = window.poll(
+            [device = window.device] { return device.get_imu_temperature(); },
+            [this](int temperature) { table->set_text(step() == 0 ? 0 : 1, 3, fixed(temperature / 100.0, 2)); }, 1000);
+    }
 
     void measure_point(int row, const std::vector<ImuCalibration> &first_write) {
-        follows_temperature_ = false;
+        delete temperature_;
         show_text("Waiting...");
         run(
             [device = window.device, first_write] {
@@ -262,12 +261,13 @@ private:
                 for (int axis = 0; axis < 3; ++axis)
                     table->set_text(row, axis, QString::number(points_[row].bias[axis]));
                 next_step();
-                follows_temperature_ = row == 0;
+                if (row == 0 && is_selected())
+                    follow_temperature();
             });
     }
 
-    std::array<Point, 2> points_; // at a low and at a high temperature
-    bool follows_temperature_ = false;
+    std::array<Point, 2> points_;            // at a low and at a high temperature
+    QPointer<CallbackEmulator> temperature_; // while the page follows it
 };
 
 class CalibrateGyroscopeGain final : public GainPage {
