@@ -20,7 +20,7 @@ QStringList get_open_file_names(QWidget *parent, const QString &caption, const Q
 QString get_save_file_name(QWidget *parent, const QString &caption, const QString &path, const QString &filter = {});
 QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory);
 
-QFrame *make_line(); // a sunken one, across a window
+QFrame *make_line(); // across a window
 
 // Only if it is another one than before: setting a style sheet is slow.
 void set_style(QWidget *widget, const QString &style_sheet);
