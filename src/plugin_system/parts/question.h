@@ -14,7 +14,11 @@ public:
 
     template <class G, class R> void ask(G getter, R on_answer) {
         asked_ = std::make_unique<QObject>(); // what was asked before ends with its own
-        tab_.read_for(asked_.get(), getter, on_answer, OnFailure::count, [=, this] {
+        const auto take_answer = [=, this](const auto &answer) {
+            asked_.reset();
+            on_answer(answer);
+        };
+        tab_.read_for(asked_.get(), getter, take_answer, OnFailure::count, [=, this] {
             // A tab that has been left asks when it starts again.
             QTimer::singleShot(1000, asked_.get(), [=, this] {
                 if (tab_.is_started())
@@ -23,6 +27,7 @@ public:
         });
     }
     void drop() { asked_.reset(); }
+    bool is_open() const { return asked_ != nullptr; } // the answer is still to come
 
 private:
     PluginBase &tab_;

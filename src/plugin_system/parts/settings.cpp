@@ -7,7 +7,6 @@
 #include "widgets/controls.h"
 #include "widgets/typing.h"
 
-constexpr int ASK_AGAIN_AFTER_MS = 1000;
 constexpr int GATHER_MS = 50;
 
 static QSlider *slider_of(const ValueControl &control) {
@@ -28,7 +27,7 @@ bool SettingsBase::Field::is_being_edited() const {
 }
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
-    : QObject(&tab), tab_(tab), options_(options), place_(std::move(place)) {
+    : QObject(&tab), tab_(tab), options_(options), present_(tab), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, [this] {
         // What waits to be saved stays, and the button says so. Nothing says that an edit waits for another one.
         if (options_.when == WriteWhen::edited)
@@ -38,12 +37,6 @@ SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &
     gathering_.setSingleShot(true);
     gathering_.setInterval(GATHER_MS);
     connect(&gathering_, &QTimer::timeout, this, &SettingsBase::write);
-    asking_again_.setSingleShot(true);
-    asking_again_.setInterval(ASK_AGAIN_AFTER_MS);
-    connect(&asking_again_, &QTimer::timeout, this, [this] {
-        if (tab_.is_started())
-            read();
-    });
 }
 
 void SettingsBase::add_control(const QString &label, const ValueControl &control, const QString &unit) {
@@ -82,30 +75,12 @@ std::vector<QWidget *> SettingsBase::widgets() const {
 void SettingsBase::read() {
     if (gathering_.isActive())
         write();
-    if (answer_ != Answer::none) {
-        answer_ = Answer::outdated;
-        return;
-    }
-    asking_again_.stop();
-    answer_ = Answer::awaited;
-    queue_read();
+    ask();
 }
 
 void SettingsBase::read_regularly() {
-    if (answer_ == Answer::none)
+    if (!present_.is_open())
         read();
-}
-
-bool SettingsBase::read_ended() {
-    const bool outdated = std::exchange(answer_, Answer::none) == Answer::outdated;
-    if (outdated)
-        read();
-    return !outdated && !unsent_;
-}
-
-void SettingsBase::read_failed() {
-    answer_ = Answer::none;
-    asking_again_.start();
 }
 
 void SettingsBase::set_known(bool known) {
@@ -117,13 +92,12 @@ void SettingsBase::set_known(bool known) {
 void SettingsBase::forget() {
     if (gathering_.isActive())
         write();
-    answer_ = Answer::none;
+    present_.drop();
     set_unsent(false);
     set_known(false);
 }
 
 void SettingsBase::keep_shown() {
-    answer_ = Answer::none;
     set_known(true);
     unsure_ = true;
     for (size_t i = 0; i < fields_.size(); ++i) {
@@ -245,9 +219,9 @@ void SettingsBase::write() {
     gathering_.stop();
     set_unsent(false);
     unsure_ = false;
-    if (answer_ == Answer::awaited)
-        answer_ = Answer::outdated;
     queue_write(Writer::user);
+    if (present_.is_open()) // the answer would be from before
+        ask();
 }
 
 QPushButton *SettingsBase::save_button(const QString &text) {

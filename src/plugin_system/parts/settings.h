@@ -13,7 +13,7 @@
 
 #include "core/numbers.h"
 #include "plugin_system/parts/access.h"
-#include "plugin_system/plugin_base.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/value_control.h"
 
 // Whether filling the controls from the device writes: nothing; all values as they stand, for each control that
@@ -60,7 +60,7 @@ protected:
     void keep_shown(); // for values that nobody tells
     void forget();
 
-    virtual void queue_read() = 0; // ends in read_ended
+    virtual void ask() = 0;
     virtual qint64 get_field(size_t index) const = 0;
     virtual void set_field(size_t index, qint64 value) = 0;
     // The user's newest values replace those that still wait. What the tab writes back by itself goes out each time,
@@ -70,14 +70,14 @@ protected:
     virtual void tell_listeners() = 0;
     virtual bool may_write() const = 0;
 
-    bool read_ended(); // whether the answer is to be shown: not if it is older than what the user has finished
-    void read_failed();
     void write_ended(bool failed);
     void take_edit(); // of the record
 
     PluginBase &tab_;
     const SettingsOptions options_;
-    bool known_ = false; // the device has told its values
+    Question present_;    // what the device has
+    bool known_ = false;  // it has told that
+    bool unsent_ = false; // the record has edits that wait: to be saved, to be gathered, or for one that mends them
 
 private:
     struct Field {
@@ -86,7 +86,6 @@ private:
 
         bool is_being_edited() const;
     };
-    enum class Answer { none, awaited, outdated };
 
     void set_known(bool known);
     void fill(size_t index); // from the record
@@ -97,9 +96,7 @@ private:
     const Place place_;
     std::vector<Field> fields_;
     QPointer<QPushButton> save_button_;
-    QTimer gathering_{this}, asking_again_{this};
-    Answer answer_ = Answer::none;
-    bool unsent_ = false;  // the record has edits that wait: to be saved, to be gathered, or for one that mends them
+    QTimer gathering_{this};
     bool unsure_ = false;  // whether the device has what is shown: nobody tells, or the last write has failed
     bool filling_ = false; // changes come from the device, not from the user
 };
@@ -143,7 +140,6 @@ public:
     void turn_to(Access<Record> access) {
         forget();
         access_ = std::move(access);
-        ++turn_;
         waiting_.reset();
         read();
     }
@@ -200,22 +196,15 @@ private:
         }
     };
 
-    void queue_read() override {
+    void ask() override {
         if (!access_.read)
             return keep_shown();
-        tab_.read_for(
-            this, access_.read,
-            [this, turn = turn_](const Record &record) {
-                if (turn != turn_ || !read_ended())
-                    return;
-                record_ = record;
-                take(write_back_if_ && !write_back_if_(record) ? WriteBack::never : options_.write_back);
-            },
-            OnFailure::count,
-            [this, turn = turn_] {
-                if (turn == turn_)
-                    read_failed();
-            });
+        present_.ask(access_.read, [this](const Record &record) {
+            if (unsent_)
+                return;
+            record_ = record;
+            take(write_back_if_ && !write_back_if_(record) ? WriteBack::never : options_.write_back);
+        });
     }
 
     void queue_write(Writer writer) override {
@@ -251,7 +240,6 @@ private:
     bool may_write() const override { return !write_if_ || write_if_(record_); }
 
     Access<Record> access_;
-    int turn_ = 0; // counts what the controls were for
     Record record_{};
     std::vector<Accessor> fields_;
     std::vector<Listener> listeners_, on_written_;
