@@ -176,7 +176,8 @@ private:
             data.reset();
             return lost;
         }
-        buffer_->insert(buffer_->end(), data->begin(), data->end());
+        const Buffer &chunk = data.value();
+        buffer_->insert(buffer_->end(), chunk.begin(), chunk.end());
         if (callback_.single_chunk)
             position.length = std::min(position.length, int(buffer_->size()));
         if (int(buffer_->size()) < position.length)

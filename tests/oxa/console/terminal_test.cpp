@@ -187,7 +187,7 @@ TEST(Terminal, IgnoresWhatItDoesntKnow) {
                    "b"),
               "ab");
     EXPECT_EQ(show("a\x1b[?2004h\x1b[>4;2m\x1b[1;2yb"), "ab");
-    EXPECT_EQ(show("a\x1b[" + std::string(32, '1') + "23"), "a23"); // too long: over before the 2
+    EXPECT_EQ(show("a\x1b[1111111111111111111111111111111123"), "a23"); // too long: over before the 2
 }
 
 // Whatever the board prints, and wherever it puts the cursor before.
