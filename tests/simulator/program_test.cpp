@@ -82,7 +82,7 @@ TEST(SimulatorProgram, TellsWhichKindsThereAre) {
     for (const char *argument : {"--help", "no_such_kind"}) {
         QProcess program;
         program.setProcessChannelMode(QProcess::MergedChannels);
-        program.start(QUORBD_SIMULATOR, {argument});
+        program.start(QUORBD_SIMULATOR, {"--port", "0", argument});
         ASSERT_TRUE(program.waitForFinished());
         const QByteArray output = program.readAll().simplified(); // the list of kinds wraps anywhere
         for (const char *kind : {" accelerometer ", " temperature_v2 "})
