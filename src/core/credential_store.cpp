@@ -1,28 +1,43 @@
 #include "core/credential_store.h"
 
+#include <chrono>
 #include <functional>
+#include <future>
+#include <memory>
 #include <set>
 
-#include <QElapsedTimer>
-#include <QEventLoop>
-#include <QTimer>
+#include <QCoreApplication>
+#include <QThread>
 
 #include <qt5keychain/keychain.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 // Long enough for somebody who has to unlock the store first.
-constexpr int ANSWER_TIMEOUT_MS = 30'000;
+constexpr auto ANSWER_TIMEOUT = 30s;
 // A service that needs longer to fail doesn't answer: after 25 seconds the bus gives up on it.
-constexpr int SILENCE_MS = 20'000;
+constexpr auto SILENCE = 20s;
 
 class Keychain final : public CredentialStore {
 public:
+    Keychain() {
+        thread_.setObjectName("secrets");
+        starter_.moveToThread(&thread_);
+    }
+
+    ~Keychain() override {
+        thread_.quit();
+        thread_.wait();
+    }
+
     std::optional<QString> read(const QString &host, int port) override {
-        auto *job = new QKeychain::ReadPasswordJob(SERVICE);
-        QString secret;
-        if (run(job, host, port, [&] { secret = job->textData(); }) == QKeychain::NoError)
-            return secret;
+        const Answer answer = run([] { return new QKeychain::ReadPasswordJob(SERVICE); }, host, port);
+        if (answer.error == QKeychain::NoError)
+            return answer.secret;
         unread_.insert(key(host, port)); // even if there is no entry: so says a store that is locked, too
         return {};
     }
@@ -31,42 +46,61 @@ public:
         // A store that was locked when the program started must not lose its secret when the program ends.
         if (secret.isEmpty() && unread_.contains(key(host, port)))
             return true;
-        auto *job = new QKeychain::WritePasswordJob(SERVICE);
-        job->setTextData(secret);
-        return run(job, host, port) == QKeychain::NoError;
+        const auto make_job = [secret] {
+            auto *job = new QKeychain::WritePasswordJob(SERVICE);
+            job->setTextData(secret);
+            return job;
+        };
+        return run(make_job, host, port).error == QKeychain::NoError;
     }
 
-    void remove(const QString &host, int port) override { run(new QKeychain::DeletePasswordJob(SERVICE), host, port); }
+    void remove(const QString &host, int port) override {
+        run([] { return new QKeychain::DeletePasswordJob(SERVICE); }, host, port);
+    }
 
 private:
+    struct Answer {
+        QKeychain::Error error = QKeychain::OtherError;
+        QString secret = {};
+    };
+
     static inline const QString SERVICE = "quorbv";
     static QString key(const QString &host, int port) { return QString("%1:%2").arg(host).arg(port); }
 
     // The job deletes itself, also when its answer comes too late.
-    QKeychain::Error
-    run(QKeychain::Job *job, const QString &host, int port, const std::function<void()> &on_answer = [] {}) {
-        if (!answers_) {
-            delete job;
-            return QKeychain::NoBackendAvailable;
-        }
-        QKeychain::Error error = QKeychain::OtherError;
-        QElapsedTimer waited;
-        waited.start();
-        QEventLoop loop;
-        QObject::connect(job, &QKeychain::Job::finished, &loop, [&] {
-            error = job->error();
-            on_answer();
-            loop.quit();
+    Answer run(const std::function<QKeychain::Job *()> &make_job, const QString &host, int port) {
+        if (!answers_)
+            return {QKeychain::NoBackendAvailable};
+        thread_.start(); // unless it runs already
+        const auto promise = std::make_shared<std::promise<Answer>>();
+        QMetaObject::invokeMethod(&starter_, [=] {
+            QKeychain::Job *job = make_job();
+            QObject::connect(job, &QKeychain::Job::finished, [promise, job] {
+                const auto *read = qobject_cast<QKeychain::ReadPasswordJob *>(job);
+                promise->set_value({job->error(), read ? read->textData() : QString()});
+            });
+            job->setKey(key(host, port));
+            job->start();
         });
-        QTimer::singleShot(ANSWER_TIMEOUT_MS, &loop, &QEventLoop::quit);
-        job->setKey(key(host, port));
-        job->start();
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
-        if (error != QKeychain::NoError && error != QKeychain::EntryNotFound && waited.elapsed() > SILENCE_MS)
+
+        Answer answer;
+        const auto start = Clock::now();
+        for (auto future = promise->get_future(); Clock::now() - start < ANSWER_TIMEOUT;) {
+            if (future.wait_for(10ms) == std::future_status::ready) {
+                answer = future.get();
+                break;
+            }
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        }
+        if (answer.error != QKeychain::NoError && answer.error != QKeychain::EntryNotFound &&
+            Clock::now() - start > SILENCE)
             answers_ = false; // once is enough to wait for it
-        return error;
+        return answer;
     }
 
+    // All jobs run here: each waits until the thread of the first one has heard that the one before has ended.
+    QThread thread_;
+    QObject starter_;
     bool answers_ = true;
     std::set<QString> unread_;
 };

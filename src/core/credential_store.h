@@ -14,5 +14,5 @@ public:
     virtual void remove(const QString &host, int port) = 0;
 };
 
-// Needs the application object, and runs an event loop of the calling thread while it waits for the answer.
+// Needs the application object. In the GUI thread windows are drawn while it waits for the answer.
 CredentialStore &credentials();

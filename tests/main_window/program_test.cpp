@@ -66,10 +66,12 @@ TEST_F(WindowTest, TheLossOfTheDisplayEndsTheProgramProperly) {
     display.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
     ASSERT_TRUE(display.waitForReadyRead());
     const SecretService secrets;
-    settings().write({{"Connection", "HostInfo0", "bench|4223|1|1|left by an older version"}});
+    settings().write({{"Connection", "HostInfo0", "bench|4223|1|1|left by an older version"},
+                      {"Connection", "HostInfo1", "board|4223|1|1|left as well"}});
     Viewer viewer("xcb", ":" + display.readAllStandardOutput().trimmed(), secrets.bus_address);
     display.kill();
     expect_saved_hosts_and_status(viewer, 1);
     EXPECT_EQ(settings().read("Connection", "HostInfo0"), "bench|4223|1|1|") << "the secret service has it";
+    EXPECT_EQ(settings().read("Connection", "HostInfo1"), "board|4223|1|1|");
     display.waitForFinished();
 }
