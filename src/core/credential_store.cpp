@@ -46,16 +46,13 @@ public:
         // A store that was locked when the program started must not lose its secret when the program ends.
         if (secret.isEmpty() && unread_.contains(key(host, port)))
             return true;
-        const auto make_job = [secret] {
-            auto *job = new QKeychain::WritePasswordJob(SERVICE);
-            job->setTextData(secret);
-            return job;
-        };
-        return run(make_job, host, port).error == QKeychain::NoError;
+        return overwrite(host, port, secret);
     }
 
+    // A store that is locked removes nothing, without a word. It lets its user unlock it only for what is written.
     void remove(const QString &host, int port) override {
-        run([] { return new QKeychain::DeletePasswordJob(SERVICE); }, host, port);
+        if (overwrite(host, port, ""))
+            run([] { return new QKeychain::DeletePasswordJob(SERVICE); }, host, port);
     }
 
 private:
@@ -66,6 +63,15 @@ private:
 
     static inline const QString SERVICE = "quorbv";
     static QString key(const QString &host, int port) { return QString("%1:%2").arg(host).arg(port); }
+
+    bool overwrite(const QString &host, int port, const QString &secret) {
+        const auto make_job = [secret] {
+            auto *job = new QKeychain::WritePasswordJob(SERVICE);
+            job->setTextData(secret);
+            return job;
+        };
+        return run(make_job, host, port).error == QKeychain::NoError;
+    }
 
     // The job deletes itself, also when its answer comes too late.
     Answer run(const std::function<QKeychain::Job *()> &make_job, const QString &host, int port) {
