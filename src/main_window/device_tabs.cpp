@@ -179,7 +179,8 @@ void DeviceTabs::remove_device_info(const QString &uid) {
 TabWindow *DeviceTabs::take_device(const QString &uid) {
     const auto info = inventory().get_device_info(uid);
     TabWindow *tab_window = info->tab_window;
-    QDrag::cancel(); // it waits in a widget, which may be one of this tab
+    if (tab_window->findChild<QDrag *>())
+        QDrag::cancel(); // it waits in the widget in which it began
     info->plugin->stop_plugin();
     info->plugin->destroy_plugin(); // docks a detached tab
     tab_widget_->removeTab(tab_widget_->indexOf(tab_window));
