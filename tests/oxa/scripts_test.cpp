@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <fstream>
 #include <thread>
@@ -111,4 +111,20 @@ tarfile.TarFile.gettarinfo = exchange
     tar.waitForFinished();
     const QByteArray contents = tar.readAllStandardOutput();
     EXPECT_TRUE(contents.startsWith('1') && !contents.contains("secret")) << contents.toStdString();
+}
+
+// Root may have moved a folder of theirs elsewhere.
+TEST(Scripts, GiveOpenHABItsFilesBack) {
+    BoardClient client;
+    client.board.write_file("/etc/qn_image_version", "1.14 (full)");
+    client.board.write_file("/home/items/lamp.items", "");
+    const std::filesystem::path items = client.board.folder() / "etc/openhab2/items";
+    for (const char *target : {"/home/items", "/home/items/", "../../home/items//"}) {
+        std::filesystem::remove_all(items);
+        std::filesystem::create_symlink(target, items);
+        client.board.write_file("/var/log/calls", "");
+        ScriptRunner(client.session).run("openhab_set_configs_ownership");
+        EXPECT_THAT(client.board.read_file("/var/log/calls"), testing::EndsWith("chown 110:110 lamp.items\n"))
+            << target;
+    }
 }

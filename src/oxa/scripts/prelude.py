@@ -111,7 +111,7 @@ def follow(name):
     for _ in range(40):
         if not os.path.islink(name):
             break
-        user, target, folder = os.lstat(name).st_uid, os.readlink(name), os.open('.', os.O_RDONLY)
+        user, target, folder = os.lstat(name).st_uid, os.readlink(name).rstrip('/'), os.open('.', os.O_RDONLY)
         try:
             os.chdir(os.path.dirname(target) or '.')
             is_valid = user in [0, os.lstat(os.path.basename(target)).st_uid]
