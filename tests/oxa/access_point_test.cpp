@@ -164,6 +164,13 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     EXPECT_EQ(address("sbox_ap_pool_end"), "10.0.7.99");
     EXPECT_EQ(address("sbox_ap_pool_mask"), "255.255.0.0");
     EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
+
+    board.write_file("/etc/dnsmasq.conf", "dhcp-range=10.0.8.10,10.0.8.99 # guests\ndomain=wlan # of this board\n");
+    child<QPushButton>("pbutton_ap_refresh")->click();
+    wait_until_idle();
+    EXPECT_EQ(address("sbox_ap_pool_end"), "10.0.8.99");
+    EXPECT_EQ(child<QLineEdit>("ledit_ap_domain")->text(), "wlan");
+    EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
 }
 
 // It would put defaults in the place of what it doesn't know.

@@ -285,13 +285,14 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags tell for whom a line is
+    static const QRegularExpression COMMENT("\\s#.*");
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
         if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
             enabled = line.trimmed() == "#Enabled";
     }
     QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
-    for (const auto &[key, value] : parse_lines(config)) {
+    for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
         const QStringList parts = value.split(',').filter(NO_TAG);
         if (key == "dhcp-range") {
             start = parts.value(0);
