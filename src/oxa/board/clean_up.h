@@ -13,13 +13,23 @@ void clean_up(const std::function<void()> &f);
 // board is late to tell of it, it is undone.
 template <class Make, class Find, class Undo>
 auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
+    bool is_late = false; // else there is nothing to undo, and nothing to ask for
+    const auto try_to_make = [&] {
+        try {
+            return make();
+        } catch (const Error &) {
+            is_late = true;
+            throw;
+        }
+    };
     try {
-        return session.insist(make, find);
+        return session.insist(try_to_make, find);
     } catch (const JobStopped &) {
-        clean_up([&] {
-            if (const auto made = find())
-                undo(*made);
-        });
+        if (is_late)
+            clean_up([&] {
+                if (const auto made = find())
+                    undo(*made);
+            });
         throw;
     }
 }

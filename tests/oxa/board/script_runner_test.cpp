@@ -178,6 +178,21 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(4));
 }
 
+// A user who goes from page to page stops many. On a slow link, each further question would hold up the next page.
+TEST_F(Scripts, AreNotLookedForIfTheyWereNeverStarted) {
+    client.board.set_run(FILE_NAME, {.output = "x"});
+    scripts.run(NAME);
+    client.board.fail("allocate_list", {.delay = 200ms});
+    QObject context;
+    const size_t lists = client.board.calls("allocate_list").size();
+    auto job = run_job(&context, [this] { scripts.run(NAME); });
+    EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("allocate_list").size() > lists; }));
+    job.request_stop();
+    wait_for_jobs();
+    EXPECT_THAT(client.board.calls("spawn_process"), SizeIs(1));
+    EXPECT_THAT(client.board.calls("get_processes"), IsEmpty());
+}
+
 // Otherwise it would go on alone, and whoever started it would do so again.
 TEST_F(Scripts, AreWatchedHoweverLateTheBoardAnswers) {
     client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
