@@ -90,15 +90,20 @@ void Sandbox::signal(int signal) {
     ::kill(-pid_, signal);
 }
 
-std::optional<std::pair<int, int>> Sandbox::take_change() {
+std::optional<std::pair<int, int>> Sandbox::take_exit_code() {
     char text[8] = {};
-    if (::read(exit_code_pipe_, text, sizeof text - 1) > 0) {
-        const int code = std::atoi(text);
-        constexpr int KILLED = 128; // and the signal, as shells tell it
-        if (code > KILLED && code <= KILLED + SIGSYS)
-            return {{QuorbOXA::PROCESS_STATE_KILLED, code - KILLED}};
-        return {{QuorbOXA::PROCESS_STATE_EXITED, code}};
-    }
+    if (::read(exit_code_pipe_, text, sizeof text - 1) <= 0)
+        return {};
+    const int code = std::atoi(text);
+    constexpr int KILLED = 128; // and the signal, as shells tell it
+    if (code > KILLED && code <= KILLED + SIGSYS)
+        return {{QuorbOXA::PROCESS_STATE_KILLED, code - KILLED}};
+    return {{QuorbOXA::PROCESS_STATE_EXITED, code}};
+}
+
+std::optional<std::pair<int, int>> Sandbox::take_change() {
+    if (const auto end = take_exit_code())
+        return end;
     int status = 0;
     if (empty_ || ::waitpid(pid_, &status, WNOHANG | WUNTRACED | WCONTINUED) != pid_)
         return {};
@@ -107,6 +112,8 @@ std::optional<std::pair<int, int>> Sandbox::take_change() {
     if (WIFCONTINUED(status))
         return {{QuorbOXA::PROCESS_STATE_RUNNING, 0}};
     empty_ = true;
+    if (const auto end = take_exit_code()) // it came in between
+        return end;
     if (WIFSIGNALED(status))
         return {{QuorbOXA::PROCESS_STATE_KILLED, WTERMSIG(status)}};
     constexpr int INTERNAL_ERROR = 125; // there was no sandbox

@@ -35,6 +35,8 @@ public:
     bool is_empty();
 
 private:
+    std::optional<std::pair<int, int>> take_exit_code();
+
     int pid_ = 0;
     int exit_code_pipe_ = -1;
     bool empty_ = false;
