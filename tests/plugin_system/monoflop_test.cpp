@@ -117,6 +117,23 @@ TEST(Monoflop, ATimeThatIsEnteredAfterTheEndStays) {
     EXPECT_EQ(tab.times[0]->value(), 2500);
 }
 
+// Another program may use it all the time, and the link may be slower than that.
+TEST(Monoflop, EndsThatFollowEachOtherPileUpNoQuestions) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    device.misbehave({.delay = 50ms}, "get_monoflop");
+    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
+    tab.start_plugin();
+    constexpr int ENDS = 20;
+    for (int i = 0; i < ENDS; ++i)
+        device.callback("CALLBACK_MONOFLOP_DONE", false);
+    ASSERT_TRUE(bench.wait_for([&] { return tab.changes.size() == ENDS; }));
+    bool answered = false;
+    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc", .can_wait = true}); // after them all
+    ASSERT_TRUE(bench.wait_for([&] { return answered; }));
+    EXPECT_LE(device.requests("get_monoflop").size(), 3);
+}
+
 TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
     TabBench bench;
     auto &masks = bench.simulator.plug<QuorbletIndustrialDigitalOut4>("abc");

@@ -81,25 +81,21 @@ Monoflop::Track *Monoflop::find(int channel) {
 }
 
 void Monoflop::read(Track &track) {
-    track.reading = true;
-    // Answers come in order, so an outdated one is always followed by the one that counts.
-    const auto for_this_read = [this, &track, generation = ++track.generation](auto handle) {
-        return [this, &track, generation, handle](const auto &answer) {
-            if (generation != track.generation)
-                return;
-            track.reading = false;
-            handle(answer);
-        };
-    };
+    track.reading = std::make_unique<QObject>();
     tab_.read_for(
-        this, [port = port_, channel = track.number] { return port.read(channel); },
-        for_this_read([this, &track](const MonoflopPort::State &state) { show(track, state); }), OnFailure::ignore,
-        for_this_read([this, &track](const Failure &failure) {
+        track.reading.get(), [port = port_, channel = track.number] { return port.read(channel); },
+        [this, &track](const MonoflopPort::State &state) {
+            track.reading.reset();
+            show(track, state);
+        },
+        OnFailure::ignore,
+        [this, &track](const Failure &failure) {
+            track.reading.reset();
             if (port_.invalid_parameter_means_idle && failure.is(Error::INVALID_PARAMETER))
                 end_tracking(track);
             else if (failure.is_error())
                 tab_.increase_error_count();
-        }));
+        });
 }
 
 void Monoflop::show(Track &track, const MonoflopPort::State &state) {

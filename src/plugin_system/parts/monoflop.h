@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include <QObject>
@@ -62,8 +63,7 @@ private:
         uint32_t time_ms = 1000; // as last set or read; the spin box shows what remains of it
         bool running = false;
         std::optional<int> last_value;
-        bool reading = false;
-        int generation = 0; // counts the reads; only the answer to the last one is taken
+        std::unique_ptr<QObject> reading; // while an answer is awaited; an earlier question ends with its own
     };
 
     Track *find(int channel);
