@@ -60,6 +60,7 @@ public:
     State plugin_state() const { return plugin_state_; }
     // Between started and stopped. A running tab isn't while its module is in the bootloader.
     bool is_started() const { return is_started_; }
+    bool is_paused() const { return is_paused_; } // between paused and resumed
     // Whether the end of editing finishes a number. A lost connection, or the module's bootloader, also takes the focus
     // from one, but finishes nothing. In a tab that was opened again and waits for its module edits count already.
     bool takes_edits() const { return is_started_ || (plugin_state_ == PLUGIN_STATE_RUNNING && isVisible()); }

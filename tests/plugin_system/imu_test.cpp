@@ -242,6 +242,16 @@ TEST_F(ImuCalibrationWindow, StopsTheTabWhileItIsOpen) {
     EXPECT_TRUE(is_left_alone("get_quaternion")) << "closing with its tab doesn't start the tab again";
 }
 
+TEST_F(ImuCalibrationWindow, AsksNothingWhileTheConnectionIsLost) {
+    open_window();
+    tab->pause_plugin();
+    const auto is_asked = [&] { return !device->requests("get_imu_temperature").empty(); };
+    select(2);
+    EXPECT_FALSE(QTest::qWaitFor(is_asked, 400)) << "each question would count as a time-out";
+    tab->resume_plugin();
+    EXPECT_TRUE(soon(is_asked));
+}
+
 // The simulated board is held as the page asks for it, and the page finds what its sensors do wrong.
 TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     open_window();

@@ -43,7 +43,9 @@ QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()
 template <class G, class R> CallbackEmulator *TabDialog::poll(G getter, R on_result, int period_ms) {
     auto *emulator = new CallbackEmulator(this, std::move(getter), std::move(on_result),
                                           [this](const Failure &failure) { tab.handle_failure(failure); });
-    const auto start = [this, emulator, period_ms] { emulator->set_period(isVisible() ? period_ms : 0); };
+    const auto start = [this, emulator, period_ms] {
+        emulator->set_period(isVisible() && !tab.is_paused() ? period_ms : 0);
+    };
     const auto stop = [emulator] { emulator->set_period(0); };
     connect(this, &TabDialog::opened, emulator, start);
     connect(this, &TabDialog::closed, emulator, stop);
