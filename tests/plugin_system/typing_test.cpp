@@ -122,7 +122,11 @@ public:
         come_back();
     }
 
-    ~Play() { answer_all(); }
+    ~Play() {
+        tab_.stop_plugin(); // it may just have asked again for a lost answer, and would do so later
+        wait_for_device();
+        answer_all();
+    }
 
     void run(int steps) {
         for (int i = 0; i < steps && !testing::Test::HasFailure(); ++i) {
