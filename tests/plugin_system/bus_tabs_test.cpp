@@ -4,7 +4,6 @@
 #include <QTemporaryDir>
 #include <QTreeWidget>
 
-#include "bindings/quorblet_dmx.h"
 #include "plugin_system/plugins/can/frame_history.h"
 #include "plugin_system/tab_cases.h"
 #include "tests/support/file_size_limit.h"
@@ -70,14 +69,11 @@ struct DMXTab : TabBench {
 
     void open() {
         tab = TabBench::open("abc");
-        tab->on_callback(QuorbletDMX::CALLBACK_FRAME_ERROR_COUNT, [this](uint32_t, uint32_t) { ++error_counts; });
         finish_calls();
     }
     void begin_frame() {
-        const int before = error_counts;
         device.callback("CALLBACK_FRAME_STARTED");
-        device.callback("CALLBACK_FRAME_ERROR_COUNT", {0, 0}); // the tab has seen the first when this one comes
-        wait_for([&] { return error_counts > before; });
+        hear_callbacks();
         finish_calls();
     }
     size_t count_written() { return device.requests("write_frame_low_level").size(); } // chunks
@@ -85,7 +81,6 @@ struct DMXTab : TabBench {
 
     SimulatedDevice &device = simulator.plug("dmx", "abc");
     PluginBase *tab = nullptr;
-    int error_counts = 0;
 };
 
 constexpr size_t CHUNKS = 9; // of a frame

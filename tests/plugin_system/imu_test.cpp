@@ -309,6 +309,7 @@ TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
     const int divisors[] = {1, 0, 1};
     for (size_t axis = 0; axis < samples.size(); ++axis) {
         device->callback("CALLBACK_ANGULAR_VELOCITY", {77, 77, 77}); // nothing is measured yet
+        bench.hear_callbacks();
         step(QString("Start %1 Calibration").arg("XYZ"[axis]));
         bench.finish_calls();
         for (int i = 0; i < 5000; ++i) {

@@ -54,10 +54,7 @@ const TabCase CASES[] = {
 // The tab of a strip that shows a frame only when the test says so.
 class LEDStrip : public testing::Test {
 protected:
-    LEDStrip() {
-        strip.set("get_frame_duration", NEVER);
-        bench.ipcon.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &, int) { ++echoes; });
-    }
+    LEDStrip() { strip.set("get_frame_duration", NEVER); }
 
     void open() {
         tab = bench.open("abc");
@@ -72,13 +69,9 @@ protected:
     void set(const std::string &control, const json &value) { make_change(tab, {control, value}); }
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
 
-    // Returns when the tab has heard it: callbacks keep their order.
     void tell_frame() {
-        const int before = echoes;
         strip.callback("CALLBACK_FRAME_STARTED", 1);
-        bench.ipcon.enumerate();
-        EXPECT_TRUE(bench.wait_for([&] { return echoes > before; }));
-        QCoreApplication::processEvents();
+        bench.hear_callbacks();
     }
     // The values that arrive next.
     std::vector<int> next_frame() {
@@ -99,7 +92,6 @@ protected:
     }
     size_t count_frames() { return strip.requests("set_led_values_low_level").size(); }
 
-    std::atomic<int> echoes = 0;
     TabBench bench;
     SimulatedDevice &strip = bench.simulator.plug("led_strip_v2", "abc");
     PluginBase *tab = nullptr;

@@ -296,6 +296,7 @@ TEST_F(MotorTab, StepperMotorTakesOneMoveAtATime) {
     EXPECT_TRUE(bench.wait_for([&] { return find<SpeedoMeter>({})->get_value() > 0; }));
     make_change(tab, {"check_enable_stepper_motor", false});
     device->callback("CALLBACK_POSITION_REACHED", 5);
+    bench.hear_callbacks();
     bench.finish_calls();
     EXPECT_EQ(usable(), "");
     EXPECT_THAT(take_written(), ElementsAre(Call("enable", nullptr), Call("set_target_position", -300),

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 #include <QMessageBox>
 #include <QtTest>
 
@@ -90,6 +93,16 @@ public:
         const size_t seen = simulator.requests().size();
         ipcon.enumerate();
         simulator.wait_for([&] { return simulator.requests().size() > seen; });
+    }
+
+    // Returns when the tabs have heard what the devices have told so far. Callbacks keep their order, but an answer may
+    // overtake them.
+    void hear_callbacks() {
+        const auto heard = std::make_shared<std::atomic<bool>>(false);
+        ipcon.register_callback(IPConnection::CALLBACK_ENUMERATE, [heard](const Identity &, int) { *heard = true; });
+        ipcon.enumerate();
+        wait_for([&] { return heard->load(); });
+        QCoreApplication::processEvents();
     }
 
     // The arguments of the next request to the function, while the window lives on. Nothing if none comes.
