@@ -246,7 +246,6 @@ TEST(MonitoringRules, TellWhyTheyCantBeSaved) {
     EXPECT_EQ(rule(&MonitoringRule::name, "Other"), "");
     EXPECT_EQ(rule(&MonitoringRule::name, ""), "Rule-1, Field-0: Service name empty");
     EXPECT_EQ(rule(&MonitoringRule::name, "Good"), "Rule-1, Field-0: Duplicated service name");
-    EXPECT_EQ(rule(&MonitoringRule::name, "Good "), "Rule-1, Field-0: Service name begins or ends with a blank");
     EXPECT_EQ(rule(&MonitoringRule::name, "é"), "Rule-1, Field-0: Non ASCII character");
     for (const char *name : {"a=b", "a;b", "a\nb", "`a", "a'"})
         EXPECT_EQ(rule(&MonitoringRule::name, name), "Rule-1, Field-0: Service name contains illegal Nagios character")

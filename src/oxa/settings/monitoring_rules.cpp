@@ -68,8 +68,6 @@ QString find_name_problem(const QString &name) {
     static const QRegularExpression ILLEGAL(R"([`~!$%^&*|'"<>?,()=;\x00-\x1f\x7f])");
     if (name.isEmpty() || name.contains(ENTER_SERVICE_NAME))
         return "Service name empty";
-    if (name != name.trimmed())
-        return "Service name begins or ends with a blank";
     return name.contains(ILLEGAL) ? "Service name contains illegal Nagios character" : "";
 }
 
