@@ -389,6 +389,7 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
     ASSERT_TRUE(dialog);
     auto *connect = dialog->findChild<QPushButton *>("pbutton_connect");
     connect->click();
+    EXPECT_TRUE(dialog->findChild<QMessageBox *>()) << "behind the dialog, no key would reach it";
     EXPECT_EQ(bench.take_message(), "Please provide access point name.");
     dialog->findChild<QLineEdit *>("ledit_ssid")->setText(QString(17, QChar(0xfc)));
     connect->click();

@@ -49,15 +49,18 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
 }
 
 void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
+    const auto refuse = [this](const QString &mistake) {
+        show_error("Settings | Network", mistake, Qt::PlainText, this); // over the page it would get no key presses
+    };
     if (name_->text().isEmpty())
-        return show_error("Settings | Network", "Please provide access point name.");
+        return refuse("Please provide access point name.");
     if (name_->text().toUtf8().size() > 32)
-        return show_error("Settings | Network", "The access point name is longer than 32 bytes.");
+        return refuse("The access point name is longer than 32 bytes.");
     if (const QString mistake = find_key_mistake(key_->secret());
         encryption_->currentText() != "Open" && !mistake.isEmpty())
-        return show_error("Settings | Network", mistake);
+        return refuse(mistake);
     if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
-        return show_error("Settings | Network", mistake);
+        return refuse(mistake);
     accept();
 }
 

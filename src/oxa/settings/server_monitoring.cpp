@@ -469,7 +469,7 @@ OXATabSettingsServerMonitoringAddHostDialog::OXATabSettingsServerMonitoringAddHo
         if (problem.isEmpty())
             accept();
         else
-            show_error(TITLE, problem);
+            show_error(TITLE, problem, Qt::PlainText, this);
     });
 }
 
