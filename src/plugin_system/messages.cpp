@@ -29,8 +29,10 @@ void show_information(const QString &title, const QString &text, Qt::TextFormat 
     open_box(QMessageBox::Information, title, text, QMessageBox::Ok, format, parent);
 }
 
-std::function<void(const Failure &)> tell_failure(const QString &title, const QString &text) {
-    return [=](const Failure &failure) { show_error(title, text + ":\n\n" + failure.text()); };
+std::function<void(const Failure &)> tell_failure(const QString &title, const QString &text, QWidget *parent) {
+    return [=, parent = QPointer(parent)](const Failure &failure) {
+        show_error(title, text + ":\n\n" + failure.text(), Qt::PlainText, parent);
+    };
 }
 
 QMessageBox *ask(QWidget *parent, const QString &title, const QString &text, std::function<void()> on_yes,

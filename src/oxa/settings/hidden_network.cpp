@@ -50,7 +50,7 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
 
 void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
     const auto refuse = [this](const QString &mistake) {
-        show_error("Settings | Network", mistake, Qt::PlainText, this); // over the page it would get no key presses
+        show_error("Settings | Network", mistake, Qt::PlainText, this);
     };
     if (name_->text().isEmpty())
         return refuse("Please provide access point name.");

@@ -139,7 +139,7 @@ void ProgramPageFiles::add_directory() {
                                      .arg(content.left_out),
                                  Qt::PlainText, window());
         },
-        tell_failure("Add Directory Error", "Could not collect content of " + directory), Ignore());
+        tell_failure("Add Directory Error", "Could not collect content of " + directory, window()), Ignore());
 }
 
 QStringList ProgramPageFiles::get_items() const {

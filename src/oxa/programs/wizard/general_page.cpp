@@ -131,7 +131,8 @@ void ProgramPageGeneral::auto_generate_identifier() {
         show_error("New Program Error",
                    QString("Could not auto-generate unique identifier from program name [%1] because all "
                            "tested ones are already in use.")
-                       .arg(name_->text()));
+                       .arg(name_->text()),
+                   Qt::PlainText, window());
 }
 
 void ProgramPageGeneral::check_identifier() {
