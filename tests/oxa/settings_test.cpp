@@ -175,6 +175,7 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     zone->setCurrentText("Asia/Tokyo");
     page->findChild<QPushButton *>("save_timezone_button")->setEnabled(true);
     page->findChild<QPushButton *>("save_timezone_button")->click();
+    EXPECT_FALSE(zone->isEnabled());
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T22:05:09+09:00\nJapan\n"});
     EXPECT_TRUE(bench.wait_for([&] { return zone->currentText() == "Japan"; }));
     EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>()) << "only the answer was late";

@@ -253,6 +253,7 @@ OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time() {
 }
 
 void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
+    zone_oxa_->setEnabled(false); // until the board has told what it has then
     run_job(
         this,
         [session = board.session, steps] {
