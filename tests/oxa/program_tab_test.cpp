@@ -145,7 +145,16 @@ TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
     QWidget *pane = select("Greenhouse");
     click(pane, "button_refresh");
     wait_for_refresh(pane);
-    EXPECT_EQ(started().filter("_versions.sh"), QStringList("gcc_versions.sh"));
+
+    // One that never ends leaves only its own language without a version.
+    const auto shows_version = [](QWidget *pane) {
+        return TabBench::wait_for([&] { return text(pane, "label_version") != "Fetching Versions..."; });
+    };
+    EXPECT_TRUE(shows_version(pane));
+    QStringList versions = started().filter("_versions.sh");
+    versions.sort();
+    EXPECT_EQ(versions, QStringList({"gcc_versions.sh", "python_versions.sh"}));
+    EXPECT_TRUE(shows_version(select("Türklingel")));
 }
 
 TEST_F(ProgramTab, TellsHowTheLastRunWent) {

@@ -1,14 +1,37 @@
 #include "oxa/programs/executable_versions.h"
 
+#include <algorithm>
 #include <memory>
 
+#include "core/job.h"
 #include "oxa/programs/version_probes.h"
 
 namespace oxa {
 
 void ExecutableVersions::ask(const ScriptRunner &scripts) {
-    if (!std::exchange(asked_, true))
-        probe_versions(scripts, this);
+    if (scripts_)
+        return;
+    scripts_ = scripts;
+    for (const QString &name : wanted_)
+        ask_for(name);
+    ask_for_next();
+}
+
+void ExecutableVersions::ask_for(const QString &name, const std::function<void()> &then) {
+    asked_.insert(name);
+    run_job(
+        this, [name, scripts = *scripts_] { return probe_version(name, scripts); },
+        [=, this](const List &versions) {
+            set(name, versions);
+            then();
+        });
+}
+
+void ExecutableVersions::ask_for_next() {
+    const auto next = std::ranges::find_if(version_probes(),
+                                           [this](const VersionProbe &probe) { return !asked_.contains(probe.name); });
+    if (next != version_probes().end())
+        ask_for(next->name, [this] { ask_for_next(); });
 }
 
 void ExecutableVersions::set(const QString &name, const List &versions) {
@@ -29,6 +52,9 @@ void ExecutableVersions::when_known(const QString &name, QObject *context, std::
             disconnect(*waiting);
             run(versions);
         });
+    wanted_.insert(name);
+    if (scripts_ && !asked_.contains(name))
+        ask_for(name);
 }
 
 } // namespace oxa

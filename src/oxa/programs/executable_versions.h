@@ -2,14 +2,16 @@
 
 #include <functional>
 #include <map>
+#include <optional>
+#include <set>
 #include <vector>
 
 #include <QObject>
 #include <QString>
 
-namespace oxa {
+#include "oxa/board/script_runner.h"
 
-class ScriptRunner;
+namespace oxa {
 
 struct ExecutableVersion {
     QString executable; // "/usr/bin/python3"
@@ -24,7 +26,9 @@ class ExecutableVersions final : public QObject {
 public:
     using List = std::vector<ExecutableVersion>;
 
-    void ask(const ScriptRunner &scripts); // the board, for all of them; only the first call does
+    // Asks the board for all of them; only the first call does. Those that somebody waits for are asked at once, the
+    // others one after another: side by side, they would take most turns of a slow link.
+    void ask(const ScriptRunner &scripts);
     void set(const QString &name, const List &versions);
     // Runs f with the versions: now, or as soon as the board has told them; never if context is gone by then.
     void when_known(const QString &name, QObject *context, std::function<void(const List &)> f);
@@ -33,8 +37,12 @@ signals:
     void told(const QString &name);
 
 private:
+    void ask_for(const QString &name, const std::function<void()> &then = [] {});
+    void ask_for_next();
+
     std::map<QString, List> versions_;
-    bool asked_ = false;
+    std::optional<ScriptRunner> scripts_; // once the board may be asked
+    std::set<QString> wanted_, asked_;
 };
 
 } // namespace oxa

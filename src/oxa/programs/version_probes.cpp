@@ -1,10 +1,9 @@
 #include "oxa/programs/version_probes.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include <QStringList>
-
-#include "core/job.h"
 
 namespace oxa {
 
@@ -100,20 +99,15 @@ const std::vector<VersionProbe> &version_probes() {
     return PROBES;
 }
 
-void probe_versions(const ScriptRunner &scripts, ExecutableVersions *versions) {
-    const auto tell = in_gui_thread(
-        versions, [versions](const QString &name, const ExecutableVersions::List &list) { versions->set(name, list); });
-    run_job(versions, [scripts, tell] {
-        for (const VersionProbe &probe : version_probes()) {
-            const QString name = probe.name;
-            try {
-                // Old ones of Python print it as an error.
-                tell(name, probe.read(scripts.execute(name + "_versions", {}, {.join_errors = name == "python"})));
-            } catch (const std::exception &) {
-                tell(name, probe.fallback);
-            }
-        }
-    });
+ExecutableVersions::List probe_version(const QString &name, const ScriptRunner &scripts) {
+    const VersionProbe &probe =
+        *std::ranges::find_if(version_probes(), [&](const VersionProbe &probe) { return name == probe.name; });
+    try {
+        // Old ones of Python print it as an error.
+        return probe.read(scripts.execute(name + "_versions", {}, {.join_errors = name == "python"}));
+    } catch (const std::exception &) {
+        return probe.fallback;
+    }
 }
 
 } // namespace oxa

@@ -16,7 +16,7 @@ struct VersionProbe {
 };
 const std::vector<VersionProbe> &version_probes();
 
-// Asks the board for all versions. One after another: side by side, they would take most turns of a slow link.
-void probe_versions(const ScriptRunner &scripts, ExecutableVersions *versions);
+// Asks the board for those of one name.
+ExecutableVersions::List probe_version(const QString &name, const ScriptRunner &scripts);
 
 } // namespace oxa
