@@ -149,3 +149,10 @@ TEST(CharacterDisplays, AreSwitchedBeforeTheyHaveToldTheirState) {
     bench.finish_calls();
     expect_shown(tab, {"Backlight On", "Cursor Off", "Blink On"}); // as it is now, not as it was when the tab opened
 }
+
+TEST(CharacterDisplays, AreAskedAgainForAStateWhoseAnswerWasLost) {
+    TabBench bench;
+    SimulatedDevice &display = bench.simulator.plug("lcd_20x4", "abc");
+    display.misbehave({.error_code = 3, .requests = 1}, "get_config");
+    expect_shown(bench.open("abc"), {"Cursor On", "Blink On"});
+}

@@ -2,6 +2,7 @@
 
 #include "bindings/ks0066u.h"
 #include "plugin_system/parts/filled_row.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/number_choice.h"
 #include "widgets/utilities.h"
@@ -29,16 +30,6 @@ private:
     const QString what_;
     bool is_on_;
 };
-
-// Reads a state of the display. An answer that a click has overtaken is asked for again.
-template <class G, class R> void read_state(PluginBase &tab, const std::shared_ptr<int> &clicks, G getter, R show) {
-    tab.read_for(&tab, getter, [=, &tab, clicks_before = *clicks](const auto &state) {
-        if (*clicks == clicks_before)
-            show(state);
-        else
-            read_state(tab, clicks, getter, show);
-    });
-}
 
 std::string display_text(QString text, bool has_custom_characters) {
     constexpr int FIRST_CODE = 8;
@@ -71,24 +62,28 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     auto *blink = new SwitchButton("Blink", display.unread.value(2), false);
     add_filled_row(rows, {backlight, cursor, blink});
 
-    const auto clicks = std::make_shared<int>(0);
+    // Each click asks again, since an answer from before would undo it.
+    const auto read_backlight = [=, state = std::make_shared<Question>(tab), read = display.backlight.read] {
+        state->ask(read, [=](bool on) { backlight->show_state(on); });
+    };
     QObject::connect(backlight, &QPushButton::clicked, &tab, [=, &tab, write = display.backlight.write] {
-        ++*clicks;
         tab.queue([write, on = backlight->is_on()] { write(on); });
+        read_backlight();
     });
+    const auto read_cursor = [=, state = std::make_shared<Question>(tab), read = display.cursor.read] {
+        state->ask(read, [=](const Cursor &present) {
+            cursor->show_state(present.shown);
+            blink->show_state(present.blinking);
+        });
+    };
     for (SwitchButton *button : {cursor, blink})
         QObject::connect(button, &QPushButton::clicked, &tab, [=, &tab, write = display.cursor.write] {
-            ++*clicks;
             tab.queue([write, state = Cursor{cursor->is_on(), blink->is_on()}] { write(state); });
+            read_cursor();
         });
 
-    QObject::connect(&tab, &PluginBase::started, &rows, [=, &tab] {
-        read_state(tab, clicks, display.backlight.read, [=](bool on) { backlight->show_state(on); });
-        read_state(tab, clicks, display.cursor.read, [=](const Cursor &state) {
-            cursor->show_state(state.shown);
-            blink->show_state(state.blinking);
-        });
-    });
+    QObject::connect(&tab, &PluginBase::started, &rows, read_backlight);
+    QObject::connect(&tab, &PluginBase::started, &rows, read_cursor);
 }
 
 void add_button_states(ControlRows &rows, const CharacterDisplay &display) {
