@@ -67,6 +67,7 @@ TEST_F(MasterTab, FindsItsExtensions) {
 
 TEST_F(MasterTab, ShowsAnExtensionThatAnswersAfterTheTabWasOpened) {
     plug_with(QuorbMaster::EXTENSION_TYPE_ETHERNET);
+    master->misbehave({.error_code = 3, .requests = 1}, "is_ethernet_present"); // as when the answer is lost
     tab = bench.add("abc");
     tab->start_plugin(); // no answer has been taken yet
     EXPECT_EQ(text_of("label_extensions"), "None Present");

@@ -64,6 +64,7 @@ private:
 
     void add_widgets();
     void discover_extensions();
+    template <class G, class R> void ask_once(G getter, R on_answer, std::chrono::milliseconds delay = {});
     void add_extension(const ExtensionKind &kind);
     void read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension);
     void show_extension_page(const ExtensionKind &kind);
@@ -130,27 +131,32 @@ void Master::add_widgets() {
     layout->addWidget(extension_pages_, 1);
 }
 
+// What is only asked when the board has come. Without the answer an extension, or its page, would be missing until it
+// comes again, so a lost one is asked for once more.
+template <class G, class R> void Master::ask_once(G getter, R on_answer, std::chrono::milliseconds delay) {
+    async_call(this, getter, on_answer, [this](const Failure &failure) { handle_failure(failure); },
+               {.delay = delay, .retry = true, .queue = device_info()->uid, .can_wait = true});
+}
+
 void Master::discover_extensions() {
     for (const ExtensionKind &kind : EXTENSION_KINDS) {
         if (firmware_version() < kind.firmware)
             continue;
-        read_for(
-            this, [device = device, &kind] { return (device.*kind.is_present)(); },
-            [this, &kind](bool present) {
-                if (!present)
-                    return;
-                add_extension(kind);
-                if (started_before_)
-                    show_late_page(kind);
-            });
+        ask_once([device = device, &kind] { return (device.*kind.is_present)(); },
+                 [this, &kind](bool present) {
+                     if (!present)
+                         return;
+                     add_extension(kind);
+                     if (started_before_)
+                         show_late_page(kind);
+                 });
     }
     if (firmware_version() >= Version{2, 4, 0}) {
-        read_for(
-            this, [device = device] { return device.get_connection_type(); },
-            [this](int type) {
-                dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
-                inventory().sync();
-            });
+        ask_once([device = device] { return device.get_connection_type(); },
+                 [this](int type) {
+                     dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
+                     inventory().sync();
+                 });
     }
     // After all the answers above.
     read_for(
@@ -187,15 +193,13 @@ void Master::add_extension(const ExtensionKind &kind) {
 void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension) {
     extension->url_part = "wifi_v2";
     inventory().update_firmware_version_latest(*extension);
-    async_call(
-        this, [device = device] { return device.get_wifi2_firmware_version(); },
-        [this, extension](const std::array<uint8_t, 3> &version) {
-            extension->firmware_version_installed = Version{version[0], version[1], version[2]};
-            show_wifi2_page(extension->firmware_version_installed);
-            inventory().sync();
-        },
-        [this](const Failure &failure) { handle_failure(failure); },
-        {.delay = std::chrono::seconds(2), .queue = device_info()->uid, .can_wait = true}); // it may just be starting
+    ask_once([device = device] { return device.get_wifi2_firmware_version(); },
+             [this, extension](const std::array<uint8_t, 3> &version) {
+                 extension->firmware_version_installed = Version{version[0], version[1], version[2]};
+                 show_wifi2_page(extension->firmware_version_installed);
+                 inventory().sync();
+             },
+             std::chrono::seconds(2)); // it may just be starting
 }
 
 void Master::start() {
