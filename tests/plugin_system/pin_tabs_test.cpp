@@ -130,7 +130,16 @@ TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     EXPECT_TRUE(bench.take_written(pins).empty());
     make_change(tab, {"combo_channel", "0"});
     EXPECT_EQ(selected(tab, "combo_direction"), "Output");
-    EXPECT_EQ(tab->error_count(), 1);
+    EXPECT_GE(tab->error_count(), 1);
+}
+
+TEST(Pins, AskAgainForAConfigurationThatWasLost) {
+    TabBench bench;
+    SimulatedDevice &pins = bench.simulator.plug("io4_v2", "abc");
+    pins.set("get_configuration", {"o", true});
+    pins.misbehave({.error_code = 3, .requests = 1}, "get_configuration");
+    PluginBase *tab = bench.open("abc");
+    EXPECT_TRUE(bench.wait_for([&] { return selected(tab, "combo_direction") == "Output"; }));
 }
 
 TEST(Pins, SaveWhatIsEnteredEachTime) {

@@ -102,21 +102,21 @@ void PinPanel::read_all() {
 
 void PinPanel::read(int pin) {
     const int first = pin - pin % device_.pins_per_read;
-    tab_.read_for(
-        this, [read = device_.read_configurations, first] { return read(first); },
-        [this, first, saves_before = saves_](const std::vector<PinDevice::Configuration> &configurations) {
-            const auto is_current = [saves_before](const Pin &pin) { return pin.last_save <= saves_before; };
-            for (size_t i = 0; i < configurations.size(); ++i) {
-                if (Pin &pin = pins_[size_t(first) + i]; is_current(pin))
-                    show(pin, configurations[i]);
-            }
-            if (!std::all_of(pins_.begin(), pins_.end(), [](const Pin &pin) { return pin.known.has_value(); }))
-                return;
-            if (is_current(selected()) && entered() == offered_)
-                edit_selected();
-            else
-                offer_monoflop();
-        });
+    Question &question = questions_.try_emplace(first, tab_).first->second;
+    question.ask([read = device_.read_configurations, first] { return read(first); },
+                 [this, first, saves_before = saves_](const std::vector<PinDevice::Configuration> &configurations) {
+                     const auto is_current = [saves_before](const Pin &pin) { return pin.last_save <= saves_before; };
+                     for (size_t i = 0; i < configurations.size(); ++i) {
+                         if (Pin &pin = pins_[size_t(first) + i]; is_current(pin))
+                             show(pin, configurations[i]);
+                     }
+                     if (!std::all_of(pins_.begin(), pins_.end(), [](const Pin &pin) { return pin.known.has_value(); }))
+                         return;
+                     if (is_current(selected()) && entered() == offered_)
+                         edit_selected();
+                     else
+                         offer_monoflop();
+                 });
 }
 
 void PinPanel::show(Pin &pin, const PinDevice::Configuration &configuration) {

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <vector>
 
 #include "plugin_system/parts/control_rows.h"
 #include "plugin_system/parts/monoflop_editor.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/fixed_size_label.h"
 
 // A device whose pins are inputs or outputs. Its calls run in the background.
@@ -61,6 +63,7 @@ private:
     PluginBase &tab_;
     const PinDevice device_;
     std::vector<Pin> pins_;
+    std::map<int, Question> questions_; // by the first pin that the answer tells of
     int saves_ = 0;
     std::pair<int, int> offered_; // what the editor was filled with, or has saved
     QComboBox *selector_, *direction_, *value_;
