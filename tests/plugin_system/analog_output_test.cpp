@@ -80,6 +80,35 @@ TEST(AnalogOut, ShowsTheLatestOfTwoQuickChanges) {
     EXPECT_EQ(device.get("get_mode"), 1);
 }
 
+// What a tab that is opened again reads from its device, it writes back. An answer about the one value that is older
+// than the other, which the user has just entered, would undo that.
+TEST(AnalogOutputs, KeepAVoltageThatIsEnteredWhileTheTabReads) {
+    const struct {
+        std::string kind, linked;
+        int present;
+    } cases[] = {{"analog_out", "get_mode", 2},
+                 {"industrial_analog_out", "get_current", 12'000},
+                 {"industrial_analog_out_v2", "get_current", 12'000}};
+    for (const auto &[kind, linked, present] : cases) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        PluginBase *tab = bench.open("abc");
+        for (int round = 0; round < 2; ++round)
+            bench.finish_calls();
+        tab->stop_plugin();
+        device.store(linked, present);
+        device.misbehave({.delay = 100ms}, linked);
+        const size_t asked = device.requests(linked).size();
+        tab->start_plugin();
+        ASSERT_TRUE(bench.wait_for([&] { return device.requests(linked).size() > asked; }));
+        make_change(tab, {kind == "industrial_analog_out_v2" ? "spin_output_voltage" : "spin_output_voltage_mv", 2500});
+        for (int round = 0; round < 2; ++round)
+            bench.finish_calls();
+        EXPECT_EQ(device.get("get_voltage"), 2500);
+    }
+}
+
 // Waits for what the started tab reads. That of a co-processor begins when the module has said that it is ready.
 static void finish_start(TabBench &bench, SimulatedDevice &device) {
     EXPECT_TRUE(bench.next_request(device, "get_configuration"));

@@ -124,6 +124,11 @@ void SettingsBase::set_limits(const std::function<void()> &change) {
         field->shown = get_value(field->control);
 }
 
+void SettingsBase::link(SettingsBase *other) {
+    changing_.push_back(other);
+    other->changing_.push_back(this);
+}
+
 void SettingsBase::fill(size_t index) {
     Field &field = fields_[index];
     const QScopedValueRollback filling(filling_, true);
@@ -220,8 +225,10 @@ void SettingsBase::write() {
     set_unsent(false);
     unsure_ = false;
     queue_write(Writer::user);
-    if (present_.is_open()) // the answer would be from before
-        ask();
+    for (SettingsBase *settings : changing_) {
+        if (settings->present_.is_open()) // the answer would be from before
+            settings->ask();
+    }
 }
 
 QPushButton *SettingsBase::save_button(const QString &text) {

@@ -47,6 +47,8 @@ public:
     void show_again();     // after the limits of a control have changed
     // Changes the limits of controls. A value that moves with them is no edit.
     void set_limits(const std::function<void()> &change);
+    // In the device each of the two changes the other.
+    void link(SettingsBase *other);
     std::vector<QWidget *> widgets() const;
     // For WriteWhen::saved: writes all values, and is enabled while there is something to save. The caller places it.
     QPushButton *save_button(const QString &text);
@@ -95,6 +97,7 @@ private:
 
     const Place place_;
     std::vector<Field> fields_;
+    std::vector<SettingsBase *> changing_{this}; // in the device, with each write
     QPointer<QPushButton> save_button_;
     QTimer gathering_{this};
     bool unsure_ = false;  // whether the device has what is shown: nobody tells, or the last write has failed

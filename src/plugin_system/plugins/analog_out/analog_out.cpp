@@ -19,7 +19,7 @@ static void build(ControlRows &rows, const QuorbletAnalogOut &device) {
     voltage->add("Output Voltage [mV]:", number(0, 5000, 0));
     rows.center_controls();
 
-    // In the device each of them changes the other.
+    voltage->link(mode);
     const auto show = [voltage, mode](uint16_t new_voltage, uint8_t new_mode) {
         voltage->show_values(new_voltage);
         mode->show_values(new_mode);

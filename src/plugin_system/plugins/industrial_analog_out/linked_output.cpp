@@ -87,6 +87,7 @@ LinkedOutput::LinkedOutput(PluginBase &tab, const LinkedOutputDevice &device, co
 
     voltage_ = new OutputValue(tab, form, device.voltage, texts.voltage, VOLTAGE_RANGES, on_failure);
     current_ = new OutputValue(tab, form, device.current, texts.current, CURRENT_RANGES, on_failure);
+    voltage_->link(*current_);
     enabled_ = new SettingsGroup<bool>(tab, device.enabled, {}, {.on_failure = on_failure});
     enabled_->add({}, enable);
     add_ranges(tab, device);

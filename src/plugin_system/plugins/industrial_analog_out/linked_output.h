@@ -28,6 +28,7 @@ public:
     // Shows what the device puts out. What the range doesn't allow is set to the nearest limit: the user has just
     // selected that range.
     void read() { value_->read(); }
+    void link(const OutputValue &other) { value_->link(other.value_); }
 
 private:
     void set_limits(const OutputRange &limits);
