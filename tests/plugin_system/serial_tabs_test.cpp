@@ -220,6 +220,14 @@ TEST_P(SerialTabs, LeaveTheReadCallbackAsTheyFoundIt) {
     }
 }
 
+TEST_P(SerialTabs, HearTheLineAlthoughAnAnswerWasLost) {
+    SerialTab bench(GetParam());
+    bench.device.set("is_read_callback_enabled", false);
+    bench.device.misbehave({.error_code = 3, .requests = 1}, "is_read_callback_enabled");
+    bench.open();
+    EXPECT_TRUE(bench.wait_for([&] { return bench.device.get("is_read_callback_enabled") == true; }));
+}
+
 TEST(RS232Tab, RefusesLinesThatDoNotFitIntoACall) {
     SerialTab bench("rs232");
     bench.open();

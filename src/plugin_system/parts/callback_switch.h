@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "plugin_system/plugin_base.h"
 
 // A callback that a device sends only while it is enabled.
@@ -24,6 +26,13 @@ inline void enable_while_running(PluginBase &tab, const CallbackSwitch &callback
         callback.disable();
         *was_disabled = false;
     };
-    QObject::connect(&tab, &PluginBase::started, &tab, tab.queued(enable, OnFailure::count));
+    auto *next_try = new QTimer(&tab); // or a lost answer would leave the tab deaf
+    next_try->setSingleShot(true);
+    const auto start = [=, &tab] {
+        if (tab.is_started())
+            tab.queue_for(next_try, enable, Ignore{}, OnFailure::count, [next_try] { next_try->start(1000); });
+    };
+    QObject::connect(next_try, &QTimer::timeout, &tab, start);
+    QObject::connect(&tab, &PluginBase::started, next_try, start);
     QObject::connect(&tab, &PluginBase::stopped, &tab, tab.queued(restore, OnFailure::count));
 }
