@@ -184,6 +184,12 @@ TEST(NFCTab, LeavesAWorkingModuleInItsMode) {
     }
 }
 
+TEST(NFCTab, AsksAgainForAModeThatWasLost) {
+    TabBench bench;
+    bench.simulator.plug("nfc", "abc").misbehave({.error_code = 3, .requests = 1}, "get_mode");
+    expect_shown(bench.open("abc"), {"Simple", "Simple: Scanning"});
+}
+
 TEST(NFCTab, UnlocksAPanelWhoseModuleHasEndedUnheard) {
     for (const auto &[mode, panel, busy] :
          {std::tuple(NFC::MODE_READER, "widget_reader", 2), {NFC::MODE_CARDEMU, "widget_card_emulation", 2}}) {

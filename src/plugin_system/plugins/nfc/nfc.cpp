@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "plugin_system/device_tab.h"
+#include "plugin_system/parts/question.h"
 #include "plugin_system/plugins/nfc/card_emulation.h"
 #include "plugin_system/plugins/nfc/module_state.h"
 #include "plugin_system/plugins/nfc/p2p.h"
@@ -93,6 +94,7 @@ private:
     SimpleMode *const simple_mode_;
 
     int shown_mode_ = -1;
+    Question present_{*this};       // what the module does as the tab starts
     std::unique_ptr<QObject> turn_; // answers to an earlier one come too late
 };
 
@@ -147,13 +149,12 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 void NFC::start() {
     fill(mode_, -1, Echo::silent);
     status_->setText("-");
-    turn_ = std::make_unique<QObject>();
-    read_for(
-        turn_.get(), [device = device] { return read_status(device); },
-        [this](const ModuleStatus &status) { take_over(status); });
+    present_.ask([device = device] { return read_status(device); },
+                 [this](const ModuleStatus &status) { take_over(status); });
 }
 
 void NFC::stop() {
+    present_.drop();
     turn_.reset();
     simple_mode_->set_polling(false);
 }
@@ -175,6 +176,7 @@ void NFC::take_over(const ModuleStatus &status) {
 }
 
 void NFC::set_mode(int mode, OnFailure on_failure) {
+    present_.drop();
     turn_ = std::make_unique<QObject>();
     simple_mode_->set_polling(false);
     card_emulation_->end_discovery();
