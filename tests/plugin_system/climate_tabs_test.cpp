@@ -79,6 +79,14 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Climate, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
+TEST(Thermocouple, AsksAgainForAnErrorStateThatWasLost) {
+    TabBench bench;
+    SimulatedDevice &thermocouple = bench.simulator.plug("thermocouple_v2", "abc");
+    thermocouple.set("get_error_state", {true, false});
+    thermocouple.misbehave({.error_code = 3, .requests = 1}, "get_error_state");
+    expect_shown(bench.open("abc"), {"Current Errors: Over/Under Voltage"});
+}
+
 TEST(Thermocouple, TellsErrorsAsTheyComeAndGo) {
     TabBench bench;
     SimulatedDevice &thermocouple = bench.simulator.plug("thermocouple_v2", "abc");
