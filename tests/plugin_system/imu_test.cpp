@@ -322,6 +322,7 @@ TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
             return find<QLabel>(pages->currentWidget(), cell).text() == QString("647/%1").arg(divisors[axis]);
         })) << axis;
     }
+    bench.finish_calls();
     bench.take_written(*device);
     step("Save Calibration");
     EXPECT_EQ(bench.take_message(),
