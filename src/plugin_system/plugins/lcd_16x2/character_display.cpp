@@ -62,16 +62,18 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     auto *blink = new SwitchButton("Blink", display.unread.value(2), false);
     add_filled_row(rows, {backlight, cursor, blink});
 
-    // Each click asks again, since an answer from before would undo it.
-    const auto read_backlight = [=, state = std::make_shared<Question>(tab), read = display.backlight.read] {
-        state->ask(read, [=](bool on) { backlight->show_state(on); });
+    // A click asks again for an answer that is still to come: it would be from before.
+    const auto light = std::make_shared<Question>(tab), cursors = std::make_shared<Question>(tab);
+    const auto read_backlight = [=, read = display.backlight.read] {
+        light->ask(read, [=](bool on) { backlight->show_state(on); });
     };
     QObject::connect(backlight, &QPushButton::clicked, &tab, [=, &tab, write = display.backlight.write] {
         tab.queue([write, on = backlight->is_on()] { write(on); });
-        read_backlight();
+        if (light->is_open())
+            read_backlight();
     });
-    const auto read_cursor = [=, state = std::make_shared<Question>(tab), read = display.cursor.read] {
-        state->ask(read, [=](const Cursor &present) {
+    const auto read_cursor = [=, read = display.cursor.read] {
+        cursors->ask(read, [=](const Cursor &present) {
             cursor->show_state(present.shown);
             blink->show_state(present.blinking);
         });
@@ -79,7 +81,8 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     for (SwitchButton *button : {cursor, blink})
         QObject::connect(button, &QPushButton::clicked, &tab, [=, &tab, write = display.cursor.write] {
             tab.queue([write, state = Cursor{cursor->is_on(), blink->is_on()}] { write(state); });
-            read_cursor();
+            if (cursors->is_open())
+                read_cursor();
         });
 
     QObject::connect(&tab, &PluginBase::started, &rows, read_backlight);
