@@ -113,10 +113,13 @@ TEST(Pins, EndAMonoflopThatOldFirmwareWouldGoOnWith) {
 TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     TabBench bench;
     SimulatedDevice &pins = bench.simulator.plug("io4_v2", "abc");
+    std::atomic<int> refused = 0;
     pins.set("get_configuration", {"o", true}, 0);
     pins.answer("get_configuration", [&](int channel) {
-        if (channel == 3)
+        if (channel == 3) {
+            ++refused;
             throw Refusal{3};
+        }
         return pins.get("get_configuration", channel);
     });
     PluginBase *tab = bench.open("abc");
@@ -130,7 +133,10 @@ TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     EXPECT_TRUE(bench.take_written(pins).empty());
     make_change(tab, {"combo_channel", "0"});
     EXPECT_EQ(selected(tab, "combo_direction"), "Output");
-    EXPECT_GE(tab->error_count(), 1);
+    tab->stop_plugin(); // which asks no more
+    bench.finish_calls();
+    EXPECT_GE(refused, 1);
+    EXPECT_EQ(tab->error_count(), refused);
 }
 
 TEST(Pins, AskAgainForAConfigurationThatWasLost) {
