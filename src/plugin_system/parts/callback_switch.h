@@ -26,7 +26,8 @@ inline void enable_while_running(PluginBase &tab, const CallbackSwitch &callback
         callback.disable();
         *was_disabled = false;
     };
-    auto *next_try = new QTimer(&tab); // or a lost answer would leave the tab deaf
+    // A lost answer would leave the tab deaf. A Question would wait for the others, while the tab misses what is told.
+    auto *next_try = new QTimer(&tab);
     next_try->setSingleShot(true);
     const auto start = [=, &tab] {
         if (tab.is_started())

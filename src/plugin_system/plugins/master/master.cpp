@@ -64,7 +64,7 @@ private:
 
     void add_widgets();
     void discover_extensions();
-    template <class G, class R> void ask_once(G getter, R on_answer, std::chrono::milliseconds delay = {});
+    template <class G, class R> void ask_on_arrival(G getter, R on_answer, std::chrono::milliseconds delay = {});
     void add_extension(const ExtensionKind &kind);
     void read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension);
     void show_extension_page(const ExtensionKind &kind);
@@ -133,7 +133,7 @@ void Master::add_widgets() {
 
 // What is only asked when the board has come. Without the answer an extension, or its page, would be missing until it
 // comes again, so a lost one is asked for once more.
-template <class G, class R> void Master::ask_once(G getter, R on_answer, std::chrono::milliseconds delay) {
+template <class G, class R> void Master::ask_on_arrival(G getter, R on_answer, std::chrono::milliseconds delay) {
     async_call(this, getter, on_answer, [this](const Failure &failure) { handle_failure(failure); },
                {.delay = delay, .retry = true, .queue = device_info()->uid, .can_wait = true});
 }
@@ -142,21 +142,21 @@ void Master::discover_extensions() {
     for (const ExtensionKind &kind : EXTENSION_KINDS) {
         if (firmware_version() < kind.firmware)
             continue;
-        ask_once([device = device, &kind] { return (device.*kind.is_present)(); },
-                 [this, &kind](bool present) {
-                     if (!present)
-                         return;
-                     add_extension(kind);
-                     if (started_before_)
-                         show_late_page(kind);
-                 });
+        ask_on_arrival([device = device, &kind] { return (device.*kind.is_present)(); },
+                       [this, &kind](bool present) {
+                           if (!present)
+                               return;
+                           add_extension(kind);
+                           if (started_before_)
+                               show_late_page(kind);
+                       });
     }
     if (firmware_version() >= Version{2, 4, 0}) {
-        ask_once([device = device] { return device.get_connection_type(); },
-                 [this](int type) {
-                     dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
-                     inventory().sync();
-                 });
+        ask_on_arrival([device = device] { return device.get_connection_type(); },
+                       [this](int type) {
+                           dynamic_cast<QuorbMasterInfo &>(*device_info()).connection_type = type;
+                           inventory().sync();
+                       });
     }
     // After all the answers above.
     read_for(
@@ -193,13 +193,13 @@ void Master::add_extension(const ExtensionKind &kind) {
 void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension) {
     extension->url_part = "wifi_v2";
     inventory().update_firmware_version_latest(*extension);
-    ask_once([device = device] { return device.get_wifi2_firmware_version(); },
-             [this, extension](const std::array<uint8_t, 3> &version) {
-                 extension->firmware_version_installed = Version{version[0], version[1], version[2]};
-                 show_wifi2_page(extension->firmware_version_installed);
-                 inventory().sync();
-             },
-             std::chrono::seconds(2)); // it may just be starting
+    ask_on_arrival([device = device] { return device.get_wifi2_firmware_version(); },
+                   [this, extension](const std::array<uint8_t, 3> &version) {
+                       extension->firmware_version_installed = Version{version[0], version[1], version[2]};
+                       show_wifi2_page(extension->firmware_version_installed);
+                       inventory().sync();
+                   },
+                   std::chrono::seconds(2)); // it may just be starting
 }
 
 void Master::start() {
