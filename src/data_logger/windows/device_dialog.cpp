@@ -1,12 +1,13 @@
 #include "data_logger/windows/device_dialog.h"
 
 #include <algorithm>
-#include <system_error>
 
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
+#include "core/characters.h"
 #include "core/deliver.h"
+#include "core/job.h"
 #include "data_logger/config.h"
 #include "data_logger/windows/device_tree.h"
 #include "data_logger/windows/setup_dialog.h"
@@ -59,66 +60,50 @@ void DeviceDialog::clear_available(const QString &text) {
 }
 
 void DeviceDialog::refresh() {
-    ++refreshes_;
-    try {
-        connection_.disconnect();
-    } catch (const Error &) {
-        // it wasn't connected
-    }
     const LoggerSettingsPage::Host host = setup_.host();
     host_ = QString("%1:%2").arg(host.name).arg(host.port);
-    const auto is_ascii = [](QChar c) { return c.unicode() < 128; };
-    if (!std::all_of(host.secret.begin(), host.secret.end(), is_ascii))
+    connecting_.request_stop();
+    connection_ = std::make_shared<IPConnection>();
+    clear_available("No devices available");
+    if (!is_ascii(host.secret))
         return clear_available("Authentication secret cannot contain non-ASCII characters");
-    secret_ = host.secret;
 
-    const QPointer<QObject> self(this);
-    const auto for_this_refresh = [this, self, refresh = refreshes_](auto handle) {
-        return [=, this](const auto &...arguments) {
-            deliver(self, [=, this] {
-                if (refresh == refreshes_)
-                    handle(arguments...);
-            });
-        };
+    const auto in_dialog = [this, self = QPointer<QObject>(this), connection = std::weak_ptr(connection_)](auto f) {
+        deliver(self, [=, this] {
+            if (const auto own = connection.lock(); own && own == connection_)
+                f();
+        });
     };
-    connection_.register_callback(IPConnection::CALLBACK_CONNECTED,
-                                  for_this_refresh([this](int reason) { connected(reason); }));
-    connection_.register_callback(IPConnection::CALLBACK_ENUMERATE,
-                                  for_this_refresh([this](const Identity &identity, int enumeration_type) {
-                                      enumerated(identity, enumeration_type);
-                                  }));
-    connection_.set_auto_reconnect(true);
-    try {
-        connection_.connect(host.name.toStdString(), host.port);
-        clear_available("No devices available at " + host_);
-    } catch (const std::system_error &) {
-        clear_available("Could not connect to " + host_);
-    }
-}
-
-void DeviceDialog::connected(int reason) {
-    clear_available("No devices available at " + host_);
-    try {
-        if (!secret_.isNull()) {
-            connection_.set_auto_reconnect(false);
-            connection_.authenticate(secret_.toStdString());
-            connection_.set_auto_reconnect(true);
-        }
-    } catch (const Error &) {
-        ++refreshes_;
+    // On the connection's own thread, since the daemon may take its time to answer.
+    const auto greet = [=, this, &connection = *connection_, secret = host.secret](int reason) {
+        in_dialog([this] { clear_available("No devices available at " + host_); });
         try {
-            connection_.disconnect();
+            if (!secret.isNull())
+                connection.authenticate(secret.toStdString());
         } catch (const Error &) {
-            // the daemon was faster
+            const bool again = reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
+            in_dialog([=, this] {
+                connection_ = nullptr;
+                clear_available(again ? "Could not authenticate after auto-reconnect" : "Could not authenticate");
+            });
+            return;
         }
-        const bool again = reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
-        return clear_available(again ? "Could not authenticate after auto-reconnect" : "Could not authenticate");
-    }
-    try {
-        connection_.enumerate();
-    } catch (const Error &) {
-        // lost again; the next connection enumerates
-    }
+        try {
+            connection.enumerate();
+        } catch (const Error &) {
+            // lost again; the next connection enumerates
+        }
+    };
+    connection_->register_callback(IPConnection::CALLBACK_CONNECTED, greet);
+    connection_->register_callback(IPConnection::CALLBACK_ENUMERATE, [=, this](const Identity &identity, int type) {
+        in_dialog([=, this] { enumerated(identity, type); });
+    });
+    connecting_ = run_job(
+        this,
+        [connection = connection_, name = host.name.toStdString(), port = host.port] {
+            connection->connect(name, port);
+        },
+        Ignore{}, [this] { clear_available("Could not connect to " + host_); });
 }
 
 void DeviceDialog::enumerated(const Identity &identity, int enumeration_type) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <stop_token>
 
 #include "bindings/ip_connection.h"
 #include "widgets/tool_window.h"
@@ -17,16 +18,15 @@ public:
     void refresh() override; // connects to the host that is chosen now
 
 private:
-    void connected(int reason);
     void enumerated(const Identity &identity, int enumeration_type);
     void clear_available(const QString &text);
     void add_selected_devices();
     void add_device(const QTreeWidgetItem *item);
 
     SetupDialog &setup_;
-    QString host_, secret_; // "host:port", and null without authentication
+    QString host_; // "host:port"
     QTreeWidget *tree_;
     QTreeWidgetItem *available_, *supported_;
-    int refreshes_ = 0; // what an earlier connection still reports is out of date
-    IPConnection connection_;
+    std::shared_ptr<IPConnection> connection_; // each refresh has its own, and ignores what earlier ones report
+    std::stop_source connecting_;
 };

@@ -292,7 +292,7 @@ TEST(DeviceDialog, ListsWhatIsConnectedAndAddsIt) {
     auto *host = find<QComboBox>(dialog, "combo_host");
     host->setCurrentIndex(1);
     click(dialog, "button_add_device");
-    EXPECT_EQ(available->text(0), "Could not connect to 127.0.0.1:1");
+    EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not connect to 127.0.0.1:1"; }));
     host->setCurrentIndex(2);
     click(dialog, "button_add_device");
     EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not authenticate"; }));
@@ -305,4 +305,21 @@ TEST(DeviceDialog, NeedsNoSecret) {
     click(dialog, "button_add_device");
     QTreeWidgetItem *available = find<QTreeWidget>(dialog, "tree_available_devices")->topLevelItem(0);
     EXPECT_TRUE(wait_for([&] { return available->childCount() == 1; })) << available->text(0).toStdString();
+}
+
+TEST(DeviceDialog, WaitsBesideTheWindowForADaemonThatDoesNotAnswer) {
+    Simulator simulator;
+    simulator.set_manners({.stop_reading = true});
+    SetupDialog dialog(nullptr, {local(simulator.port(), "secret")});
+    QTreeWidgetItem *available = nullptr;
+    QElapsedTimer since_last;
+    qint64 longest = 0;
+    QTimer ticking;
+    QObject::connect(&ticking, &QTimer::timeout, [&] { longest = std::max(longest, since_last.restart()); });
+    ticking.start(10);
+    since_last.start();
+    click(dialog, "button_add_device");
+    available = find<QTreeWidget>(dialog, "tree_available_devices")->topLevelItem(0);
+    EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not authenticate"; }));
+    EXPECT_LT(longest, 1000) << "an answer may take 2500 ms";
 }
