@@ -7,6 +7,7 @@
 #include <getopt.h>
 
 #include "core/file_writing.h"
+#include "core/version.h"
 #include "data_logger/config.h"
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
