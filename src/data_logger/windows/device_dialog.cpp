@@ -9,7 +9,7 @@
 #include "core/deliver.h"
 #include "core/job.h"
 #include "data_logger/config.h"
-#include "data_logger/windows/device_tree.h"
+#include "data_logger/windows/logged_devices.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "widgets/controls.h"
 

@@ -1,4 +1,4 @@
-#include "data_logger/windows/device_tree.h"
+#include "data_logger/windows/logged_devices.h"
 
 #include <set>
 
