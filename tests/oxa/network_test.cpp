@@ -230,6 +230,15 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_EQ(board.read_file(path), before);
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
 
+    // The key is wrong, which NetworkManager tells a while after it has begun to connect.
+    board.write_file("/usr/lib/python3/dist-packages/no_reload.pth",
+                     "import dbus; dbus.get_property = lambda path, interface, name, get=dbus.get_property: "
+                     "4 if (interface, name) == ('.Connection.Active', 'State') else get(path, interface, name)\n");
+    choose("wlan0 : Wireless");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345679");
+    EXPECT_TRUE(connect_board().contains("The board did not get into the network"));
+    EXPECT_EQ(board.read_file(path), before);
+
     // A hidden network takes another way.
     std::string nmcli = board.read_file("/usr/bin/nmcli");
     const std::string imports = "import board_network\n";

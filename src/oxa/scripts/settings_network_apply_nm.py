@@ -20,6 +20,8 @@ NMCLI = '/usr/bin/nmcli'
 SETTINGS_PATH = NM_PATH + '/Settings'
 OWN_FILES = [NM_CONNECTIONS + NM_WIFI, NM_CONNECTIONS + NM_ETHERNET]
 
+CONNECTED = 2  # of an active connection; it is on its way before, and ends afterwards
+
 new_connections = []  # which go again if connecting fails
 
 
@@ -139,6 +141,21 @@ def connect_wired(wish, device):
     get_nm(SETTINGS_PATH, '.Settings').ReloadConnections()
 
 
+# A wrong key shows only here. No cable connects by itself any more, so the board would be out of reach for good.
+def wait_until_connected(active):
+    state = None
+    for _ in range(90):
+        try:
+            state = get_nm_property(active, '.Connection.Active', 'State')
+        except dbus.DBusException:  # it has failed, and is gone
+            break
+        if state >= CONNECTED:
+            break
+        time.sleep(1)
+    if state != CONNECTED:
+        raise RuntimeError('The board did not get into the network')
+
+
 # NetworkManager fits the new connection to the networks that it finds. What was asked for is written over that.
 def connect_wireless(wish, device, access_point):
     connection, active = add_connection(wish, device, access_point)
@@ -161,7 +178,7 @@ def connect_wireless(wish, device, access_point):
         edit_section(path, 'ipv4', {'method': 'auto'})
     stop_connecting_by_itself(NM_ETHERNET)
     reload_connections()
-    get_nm().ActivateConnection(connection, device, access_point)
+    wait_until_connected(get_nm().ActivateConnection(connection, device, access_point))
 
 
 def remember_hidden_network(name):
@@ -193,7 +210,8 @@ def connect_hidden(wish):
     stop_connecting_by_itself(NM_ETHERNET)
     run(NMCLI, 'connection', 'reload')
     time.sleep(2)
-    run(NMCLI, 'connection', 'up', NM_WIFI)  # or later, by itself, if the network isn't there yet
+    if run(NMCLI, 'connection', 'up', NM_WIFI) != 0:
+        raise RuntimeError('The board did not get into the network')
     remember_hidden_network(wish['802-11-wireless']['ssid'])
     reload_connections()
 

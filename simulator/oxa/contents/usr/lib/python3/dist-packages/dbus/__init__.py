@@ -90,7 +90,7 @@ def get_property(path, interface, name):
     if interface == ".Settings":
         return [path_of("Settings", key) for key in board_network.get_connections()]
     if interface == ".Connection.Active":
-        return path_of("Settings", key_of(path))
+        return 2 if name == "State" else path_of("Settings", key_of(path))
     if interface == ".AccessPoint":
         found = board_network.AIR[number_of(path)]
         flags = KEY_MANAGEMENT_PSK if found.method in ["WPA1", "WPA2"] else 1 if found.method else 0
