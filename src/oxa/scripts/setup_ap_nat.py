@@ -13,15 +13,21 @@ from prelude_modems import *
 ACCESS_POINT = '@INTERFACE@'
 
 
-def iptables(*arguments):
+def call(*command):
     with open(os.devnull, 'w') as nowhere:
-        subprocess.call(['/sbin/iptables'] + list(arguments), stdout=nowhere, stderr=nowhere)
+        return subprocess.call(command, stdout=nowhere, stderr=nowhere)
 
 
-# An access point has no network by cable.
-for active, connection in get_active_connections():
-    if connection['type'] in ['ethernet', '802-3-ethernet']:
-        get_nm().DeactivateConnection(active)
+def iptables(*arguments):
+    call('/sbin/iptables', *arguments)
+
+
+# An access point has no network by cable. If it doesn't run, such as with a wrong driver, there is no other way to the
+# board, though.
+if call('pidof', 'hostapd') == 0:
+    for active, connection in get_active_connections():
+        if connection['type'] in ['ethernet', '802-3-ethernet']:
+            get_nm().DeactivateConnection(active)
 
 imei = read_marker()[0]
 modem = find_modem(imei) if imei else None
