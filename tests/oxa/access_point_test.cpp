@@ -155,9 +155,11 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     EXPECT_FALSE(child<QWidget>("pbutton_ap_show_dhcp_leases")->isVisible());
     child<QCheckBox>("chkbox_ap_enable_dns_dhcp")->click();
     EXPECT_TRUE(child<QLineEdit>("ledit_ap_domain")->isVisible());
-    EXPECT_FALSE(child<QWidget>("pbutton_ap_save")->isEnabled()) << "the pool would be replaced by another";
+    child<QPushButton>("pbutton_ap_save")->click();
+    EXPECT_TRUE(bench.take_message().contains("not understood")) << "the pool would be replaced by another";
 
-    board.write_file("/etc/dnsmasq.conf", "dhcp-range=tag:x, set:guests,10.0.7.10,10.0.7.99,255.255.0.0,72h\n");
+    board.write_file("/etc/dnsmasq.conf", "dhcp-range=tag:x, guests,10.0.7.10,10.0.7.99,255.255.0.0,72h\n"
+                                          "dhcp-range=::,constructor:wlan0,ra-stateless\n");
     child<QPushButton>("pbutton_ap_refresh")->click();
     wait_until_idle();
     EXPECT_EQ(address("sbox_ap_pool_start"), "10.0.7.10");
@@ -372,6 +374,9 @@ class SystemBus(object):
         {"[configuration]\nmodem-imei = 222\n", rules("wwan1")}, {"[configuration]\nmodem-imei = 333\n", ""}, {"", ""}};
     for (const auto &[config, calls] : CONFIGS) {
         client.board.write_file("/etc/qn_mobile_internet_enabled", config);
+        client.board.write_file("/usr/bin/pidof", "#!/bin/sh\n[ $1 = hostapd ]\n", 0755);
         EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), "deactivate /active/cable\n" + calls) << config;
+        client.board.write_file("/usr/bin/pidof", "#!/bin/sh\nexit 1\n", 0755);
+        EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), calls) << "no way to the board would be left";
     }
 }

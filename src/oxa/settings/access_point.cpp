@@ -244,7 +244,8 @@ void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
         attempt("hostapd.conf", [&] { show_hostapd(*refreshed.hostapd); });
     if (refreshed.dnsmasq && !refreshed.dnsmasq->isEmpty())
         attempt("dnsmasq.conf", [&] { show_dnsmasq(*refreshed.dnsmasq); });
-    button_save_->setEnabled(is_understood); // which replaces both files
+    is_understood_ = is_understood;
+    button_save_->setEnabled(refreshed.hostapd && refreshed.dnsmasq); // which replaces both files
     if (refreshed.interfaces) {
         QString configured;
         for (const auto &[key, value] : parse_lines(*refreshed.hostapd)) {
@@ -285,6 +286,7 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags tell for whom a line is
+    static const QRegularExpression ADDRESS(R"(^\s*\d+(\.\d+){3}\s*$)");
     static const QRegularExpression COMMENT("\\s#.*");
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
@@ -295,10 +297,13 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
         const QStringList parts = value.split(',').filter(NO_TAG);
         if (key == "dhcp-range") {
-            start = parts.value(0);
-            end = parts.value(1);
-            if (parts.value(2).contains('.')) // else it is the lease time
-                mask = parts[2];
+            // Before them are tags, and behind them times. There are none in one for IPv6, which may stand beside it.
+            const QStringList addresses = value.split(',').filter(ADDRESS);
+            if (addresses.isEmpty())
+                continue;
+            start = addresses[0];
+            end = addresses.value(1);
+            mask = addresses.value(2, mask);
         } else if (key == "domain") {
             domain = value.trimmed();
         } else if (key == "dhcp-option" && parts.size() == 2 && parts[0].trimmed() == "option:netmask") {
@@ -377,6 +382,16 @@ QString OXATabSettingsAP::find_mistake() const {
 void OXATabSettingsAP::save() {
     if (const QString mistake = find_mistake(); !mistake.isEmpty())
         return show_error(TITLE, mistake);
+    if (is_understood_)
+        return apply();
+    ask(
+        this, TITLE,
+        "The board has settings of the access point that are not understood here. They will be replaced by what this "
+        "page shows. Continue?",
+        [this] { apply(); }, QMessageBox::Yes | QMessageBox::No);
+}
+
+void OXATabSettingsAP::apply() {
     const nlohmann::ordered_json settings{{"interface", combo_interface_->currentText().toStdString()},
                                           {"interface_ip", text_of(ip_)},
                                           {"interface_mask", text_of(mask_)},

@@ -43,8 +43,9 @@ private:
 
     QString find_mistake() const; // in what the user has entered; empty without one
     void save();
+    void apply();
 
-    bool focused_ = false;
+    bool focused_ = false, is_understood_ = true;
     std::stop_source refresh_;
 
     QScrollArea *const area_;
