@@ -161,6 +161,16 @@ TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     EXPECT_TRUE(master.requests("reset").empty());
 }
 
+TEST_F(UpdatesWindowTest, NamesTheModuleThatAnAutoUpdateLeavesWithoutItsFirmware) {
+    publish_updates(server, simulator);
+    module.misbehave({.silent = true}, "write_firmware");
+    open_updates();
+    EXPECT_SOON(is_enabled("button_auto_update_all_quorblets"));
+    click("button_auto_update_all_quorblets");
+    EXPECT_THAT(take_message().toStdString(),
+                testing::StartsWith("Temperature Quorblet 2.0 [T2] (2.4.10): Could not write plugin: "));
+}
+
 TEST_F(UpdatesWindowTest, TellsWhyThereAreNoVersionsAndStillFlashesFiles) {
     SimulatedDevice &kvx = simulator.plug<KVXUnknown>("K1", {.parent = "M1", .position = 'd', .identifier = 2001});
     open_updates();

@@ -31,7 +31,8 @@ std::vector<OutdatedModule> get_outdated_modules() {
             continue;
         const auto parent = info->reverse_connection.lock();
         if (const auto access = get_module_access(info.get(), parent.get(), info->position))
-            modules.push_back({.newest = {.url_part = info->url_part,
+            modules.push_back({.name = info->get_combo_item(),
+                               .newest = {.url_part = info->url_part,
                                           .display_name = get_quorblet_plugin_name(info->url_part),
                                           .version = info->firmware_version_latest},
                                .access = *access,
@@ -47,7 +48,11 @@ void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &module
     std::map<QString, std::function<void()>> parents;
     for (const OutdatedModule &module : modules) {
         const QByteArray plugin = module.newest.obtain(task, get_plugin_source(module.access), {"Quorblet", ""});
-        write_quorblet_plugin(module.access, plugin, module.newest.display_name, task);
+        try {
+            write_quorblet_plugin(module.access, plugin, module.newest.display_name, task);
+        } catch (const TaskFailure &failure) { // it may be left without a firmware
+            throw TaskFailure(failure.title, module.name + ": " + failure.text, failure.format);
+        }
         if (module.restart_parent)
             parents[module.parent_uid] = module.restart_parent;
     }

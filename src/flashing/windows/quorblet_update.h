@@ -9,6 +9,7 @@ FirmwareSource get_plugin_source(const ModuleAccess &module);
 
 // A module that the server has newer firmware for.
 struct OutdatedModule {
+    QString name; // with its UID
     FirmwareChoice newest;
     ModuleAccess access;
     QString parent_uid;
