@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "data_logger/event_logger.h"
@@ -17,6 +18,13 @@ static char get_last_character(const fs::path &path) {
     std::ifstream file(path, std::ios::binary);
     file.seekg(-1, std::ios::end);
     return char(file.get());
+}
+
+// Of what has this name now.
+static std::pair<dev_t, ino_t> identify(const fs::path &path) {
+    struct stat status{};
+    ::stat(path.c_str(), &status);
+    return {status.st_dev, status.st_ino};
 }
 
 CSVWriter::~CSVWriter() {
@@ -52,6 +60,7 @@ void CSVWriter::open_file() {
     file_.pubsetbuf(nullptr, 0);
     if (!file_.open(path_, std::ios::app | std::ios::binary))
         throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
+    identity_ = identify(path_);
 }
 
 // Opening a pipe that nobody reads, and writing to one that is full, would never come back.
@@ -87,8 +96,13 @@ static void append_field(std::string &row, std::string_view field) {
 }
 
 void CSVWriter::write(const CSVData &sample) {
-    if (is_pipe_)
+    if (is_pipe_) {
         wait_for_reader();
+    } else if (identify(path_) != identity_) { // somebody has moved or deleted it: nobody would find the next rows
+        file_.close();
+        open();
+        EventLogger::warning(path_.string() + " was moved or deleted, and begins anew");
+    }
     begin();
     row_.clear();
     for (const std::string *field :

@@ -3,6 +3,9 @@
 #include <filesystem>
 #include <fstream>
 #include <string_view>
+#include <utility>
+
+#include <sys/types.h>
 
 #include "data_logger/sample.h"
 
@@ -27,6 +30,7 @@ private:
 
     const std::filesystem::path path_;
     std::filebuf file_;
+    std::pair<dev_t, ino_t> identity_; // of the file
     bool is_pipe_ = false;
     int pipe_ = -1; // tells whether there is room
     std::string_view beginning_;

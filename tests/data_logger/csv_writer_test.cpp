@@ -47,6 +47,19 @@ TEST(CSVWriter, StartsANewLineBelowAnUnfinishedRow) {
     EXPECT_EQ(read_text(directory / "data.csv"), std::string(HEADER) + "10:00;Temp\r\n" + ROW);
 }
 
+TEST(CSVWriter, BeginsAnewWhenSomebodyHasMovedItsFile) {
+    TemporaryDirectory directory;
+    const std::string path = directory / "data.csv", moved = directory / "moved.csv";
+    CSVWriter writer(path);
+    writer.open();
+    writer.write(SAMPLE);
+    std::filesystem::rename(path, moved);
+    writer.write(SAMPLE);
+    writer.close();
+    for (const std::string &file : {path, moved})
+        EXPECT_EQ(read_text(file), std::string(HEADER) + ROW);
+}
+
 // The 16th row doesn't fit, and only half of the header in the other case.
 class CSVFileOnAFullDisk : public testing::TestWithParam<rlim_t> {};
 INSTANTIATE_TEST_SUITE_P(, CSVFileOnAFullDisk, testing::Values(1000, 10));
