@@ -136,9 +136,11 @@ void DataLogger::set_ready() {
 void DataLogger::ask(const Device &device) {
     if (secret_ && connection_state_ != READY) // the daemon would let us wait in vain
         throw Error(Error::NOT_CONNECTED, "Not connected");
-    device.get_identity();
+    const int identifier = device.get_identity().device_identifier;
     if (connection_state_ == LOST && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
         set_ready();
+    if (identifier != device.device_class().identifier)
+        throw Error(Error::WRONG_DEVICE_TYPE, "Another kind of device has this UID");
 }
 
 void DataLogger::handle_announcement(uint32_t uid, int enumeration_type) {

@@ -51,7 +51,8 @@ bool OptionKeeper::ensure() {
     } catch (const Error &error) {
         if (error.value != Error::NOT_CONNECTED) // which is told once for all devices
             warn(error.what());
-        if (error.value == Error::TIMEOUT || error.value == Error::NOT_CONNECTED) {
+        if (error.value == Error::TIMEOUT || error.value == Error::NOT_CONNECTED ||
+            error.value == Error::WRONG_DEVICE_TYPE) {
             last_error_ = {error.value, error.description};
             ++failures_;
             throw;

@@ -306,6 +306,16 @@ TEST_F(DataLoggerTest, HearsASerialLineOnWhenAViewerLeavesItsTab) {
     EXPECT_TRUE(wait_for_raw("heard"));
 }
 
+TEST_F(DataLoggerTest, TakesNoValueFromAnotherKindOfDevice) {
+    simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
+    config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
+    auto logger = start();
+    ASSERT_TRUE(wait_for_raw("111"));
+    simulator.unplug("abc");
+    simulator.plug<QuorbletAmbientLightV2>("abc").set("get_illuminance", 222);
+    EXPECT_TRUE(wait_for_raw("Another kind of device has this UID (-15)"));
+}
+
 TEST_F(DataLoggerTest, ShowsSamplesWhenTheCsvFileFails) {
     simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
