@@ -36,7 +36,13 @@ void DeviceImpl::sample(const ValueSpec &value) const {
     try {
         if (keeper_.ensure()) // or it would be measured with other settings
             time = engine_.format_current_time();
-        send_reading(value, time, value.read(device_));
+        Reading reading = value.read(device_);
+        // It has restarted while the call waited for its turn. What was heard meanwhile can't be read again.
+        if (!value.listen && keeper_.ensure()) {
+            time = engine_.format_current_time();
+            reading = value.read(device_);
+        }
+        send_reading(value, time, reading);
     } catch (const std::exception &exception) {
         send_error(time, value.name, value.name, exception.what());
     }
