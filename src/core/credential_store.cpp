@@ -1,10 +1,11 @@
 #include "core/credential_store.h"
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
-#include <set>
 
 #include <QCoreApplication>
 #include <QThread>
@@ -36,17 +37,15 @@ public:
 
     std::optional<QString> read(const QString &host, int port) override {
         const Answer answer = run([] { return new QKeychain::ReadPasswordJob(SERVICE); }, host, port);
-        if (answer.error == QKeychain::NoError)
-            return answer.secret;
-        unread_.insert(key(host, port)); // even if there is no entry: so says a store that is locked, too
-        return {};
+        known_[key(host, port)] = answer.secret; // empty if there is no entry: so says a store that is locked, too
+        return answer.error == QKeychain::NoError ? std::optional(answer.secret) : std::nullopt;
     }
 
     bool write(const QString &host, int port, const QString &secret) override {
-        // A store that was locked when the program started must not lose its secret when the program ends.
-        if (secret.isEmpty() && unread_.contains(key(host, port)))
-            return true;
-        return overwrite(host, port, secret);
+        // What nobody has changed stays as it is. A store that was locked when the program started must not lose its
+        // secret when the program ends, and one that is locked by then needs no user to unlock it.
+        const auto known = known_.find(key(host, port));
+        return (known != known_.end() && known->second == secret) || overwrite(host, port, secret);
     }
 
     // A store that is locked removes nothing, without a word. It lets its user unlock it only for what is written.
@@ -70,6 +69,7 @@ private:
             job->setTextData(secret);
             return job;
         };
+        known_.erase(key(host, port));
         return run(make_job, host, port).error == QKeychain::NoError;
     }
 
@@ -79,9 +79,11 @@ private:
             return {QKeychain::NoBackendAvailable};
         thread_.start(); // unless it runs already
         const auto promise = std::make_shared<std::promise<Answer>>();
-        QMetaObject::invokeMethod(&starter_, [=] {
+        QMetaObject::invokeMethod(&starter_, [=, this] {
             QKeychain::Job *job = make_job();
-            QObject::connect(job, &QKeychain::Job::finished, [promise, job] {
+            QObject::connect(job, &QKeychain::Job::finished, [this, promise, job] {
+                if (job->error() == QKeychain::NoError || job->error() == QKeychain::EntryNotFound)
+                    answers_ = true; // again, when its user has unlocked it too late for this answer
                 const auto *read = qobject_cast<QKeychain::ReadPasswordJob *>(job);
                 promise->set_value({job->error(), read ? read->textData() : QString()});
             });
@@ -107,8 +109,8 @@ private:
     // All jobs run here: each waits until the thread of the first one has heard that the one before has ended.
     QThread thread_;
     QObject starter_;
-    bool answers_ = true;
-    std::set<QString> unread_;
+    std::atomic<bool> answers_ = true;
+    std::map<QString, QString> known_; // secrets as they were read
 };
 
 } // namespace

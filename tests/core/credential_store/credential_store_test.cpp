@@ -41,3 +41,13 @@ TEST_F(CredentialStoreTest, WhatALockedStoreDidNotGiveIsNotReplacedByNothing) {
     EXPECT_TRUE(store.write("locked", 4223, ""));
     EXPECT_EQ(store.read("locked", 4223), "sesame");
 }
+
+TEST_F(CredentialStoreTest, WhatNobodyHasChangedNeedsNoUnlockedStore) {
+    ASSERT_TRUE(store.write("same", 4223, "sesame"));
+    ASSERT_EQ(store.read("same", 4223), "sesame");
+    service->lock();
+    EXPECT_TRUE(store.write("same", 4223, "sesame"));
+    EXPECT_FALSE(store.write("same", 4223, "another"));
+    service->unlock();
+    EXPECT_EQ(store.read("same", 4223), "sesame");
+}
