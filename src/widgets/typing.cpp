@@ -12,3 +12,14 @@ void follow_typing(QAbstractSpinBox *spin) {
 bool is_typed(const QAbstractSpinBox *spin) {
     return spin->findChild<QLineEdit *>()->isModified();
 }
+
+std::function<void()> keep_typed(QAbstractSpinBox *spin) {
+    auto *text = spin->findChild<QLineEdit *>();
+    return [text, typed = text->text(), cursor = text->cursorPosition()] {
+        if (text->text() == typed)
+            return;
+        text->setText(typed);
+        text->setCursorPosition(cursor);
+        text->setModified(true);
+    };
+}

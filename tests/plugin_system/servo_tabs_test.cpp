@@ -196,11 +196,11 @@ TEST_F(ServoTab, LimitsAreWrittenOnceTheyMakeSenseAfterThePositionThatTheyAllow)
 
 TEST_F(ServoTab, AHalfTypedPositionMovesNothing) {
     open("servo");
-    device->set("get_degree", {0, 9000}, 1);
+    device->set("get_degree", {500, 9000}, 1);
     device->misbehave({.delay = 20ms});
     change("combo_servo", "Servo 1");
     ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
-    type("spin_position", "9"); // the limits are still to come
+    type("spin_position", "9"); // the limits are still to come, and lie above it
     EXPECT_THAT(take_written(), IsEmpty());
     QTest::keyClicks(find<QSpinBox>("spin_position"), "00\r");
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 1, {{"position", 900}})));
@@ -210,7 +210,7 @@ TEST_F(ServoTab, AHalfTypedPositionMovesNothing) {
     emit find<QSpinBox>("spin_degree_min")->editingFinished(); // the focus goes with the connection
     tab->resume_plugin();
     EXPECT_THAT(take_written(), IsEmpty());
-    EXPECT_EQ(find<QSpinBox>("spin_degree_min")->value(), 0);
+    EXPECT_EQ(find<QSpinBox>("spin_degree_min")->value(), 500);
 }
 
 TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {

@@ -114,12 +114,17 @@ void SettingsBase::show_again() {
 
 void SettingsBase::set_limits(const std::function<void()> &change) {
     std::vector<Field *> moving;
+    std::vector<std::function<void()>> typed;
     for (Field &field : fields_) {
         if (!field.is_being_edited())
             moving.push_back(&field);
+        else if (QAbstractSpinBox *spin = spin_of(field.control); is_typed(spin))
+            typed.push_back(keep_typed(spin));
     }
     const QScopedValueRollback filling(filling_, true);
     change();
+    for (const auto &show_typed : typed)
+        show_typed();
     for (Field *field : moving)
         field->shown = get_value(field->control);
 }
