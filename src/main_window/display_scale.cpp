@@ -15,7 +15,7 @@ template <class Result, class... Arguments> static Result call_x11(const char *n
 // of the texts. It tells its own in whole millimetres, of which Qt would make a scale of 1.001, and lines get lost
 // between the dots.
 static bool has_usual_size() {
-    if (!qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY"))
+    if (!qEnvironmentVariableIsSet("DISPLAY") || qgetenv("QT_QPA_PLATFORM").startsWith("wayland"))
         return false;
     const char *const usual_display = nullptr;
     void *display = call_x11<void *>("XOpenDisplay", usual_display);
@@ -30,7 +30,15 @@ static bool has_usual_size() {
     return !is_chosen && std::abs(width * 25.4 / std::max(width_mm, 1) - 96) < 12;
 }
 
+// On Wayland Qt 5 ends the process at once when the display is lost, even while a device is being written. Screen
+// readers find nothing there either, and GNOME's file dialogs vanish behind the windows. Those desktops have X, too.
+static void prefer_x11() {
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+}
+
 void follow_display_scale() {
+    prefer_x11();
     QGuiApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QGuiApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
