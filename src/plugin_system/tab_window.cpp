@@ -85,6 +85,7 @@ TabWindow::TabWindow(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo
     : tab_widget_(tab_widget), device_info_(info) {
     setObjectName("tab_window_" + info->uid);
     setFocusPolicy(Qt::ClickFocus);
+    setAccessibleName(info->name); // it has the focus at first, and screen readers say what has it
     info->tab_window = this;
 }
 
@@ -137,6 +138,7 @@ void TabWindow::tab() {
         auto *detach = new IconButton(load_pixmap("untab-icon-normal.png"), load_pixmap("untab-icon-hover.png"));
         detach->setToolTip("Detach Tab from Quorb Viewer");
         detach->setAccessibleName("Detach Tab");
+        detach->setAccessibleDescription(device_info_->name);
         connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
         return detach;
     });

@@ -29,6 +29,10 @@ bool WheelFilter::eventFilter(QObject *watched, QEvent *event) {
         QWidget *control = find_control(watched);
         if (control && control->focusPolicy() == Qt::WheelFocus)
             control->setFocusPolicy(Qt::StrongFocus); // or the wheel gives it the focus first
+        // On Linux Qt calls a combo box after its choice, so screen readers tell its name only from here.
+        auto *combo = qobject_cast<QComboBox *>(watched);
+        if (combo && combo->accessibleDescription().isEmpty())
+            combo->setAccessibleDescription(combo->accessibleName());
     } else if (event->type() == QEvent::Wheel) {
         const QWidget *control = find_control(watched);
         if (control && !control->hasFocus()) {

@@ -24,6 +24,7 @@ IntervalWidget::IntervalWidget(double seconds, QWidget *parent)
     layout->addWidget(spin_interval_);
     layout->addWidget(combo_unit_);
     layout->addStretch();
+    setFocusProxy(spin_interval_);
     set_interval(seconds);
 }
 

@@ -33,7 +33,7 @@ QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWid
     auto *row = new QTreeWidgetItem(parent, {QString::fromStdString(name)});
     make_room(row);
     if (editor) {
-        editor->setAccessibleName(row->text(DEVICE));
+        (editor->focusProxy() ? editor->focusProxy() : editor)->setAccessibleName(row->text(DEVICE));
         row->treeWidget()->setItemWidget(row, VALUE, editor);
     }
     return row;

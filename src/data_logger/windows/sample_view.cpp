@@ -11,7 +11,8 @@ SampleView::SampleView(SampleTable *samples) {
     setObjectName("table_data");
     setModel(samples);
     setEditTriggers(NoEditTriggers);
-    setWordWrap(false); // or long names end after their first word
+    setTabKeyNavigation(false); // or it never lets the keyboard out again
+    setWordWrap(false);         // or long names end after their first word
     for (size_t column = 0; column < widths_.size(); ++column)
         setColumnWidth(int(column), widths_[column]);
 

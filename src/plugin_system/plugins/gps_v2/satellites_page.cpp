@@ -25,6 +25,7 @@ SatellitesPage::SatellitesPage(int first_number) : table_(new QTableWidget(SATEL
     table_->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     table_->setAlternatingRowColors(true);
     table_->setEditTriggers(QTableWidget::NoEditTriggers);
+    table_->setTabKeyNavigation(false); // or it never lets the keyboard out again
     for (int row = 0; row < table_->rowCount(); ++row) {
         table_->setVerticalHeaderItem(row, new QTableWidgetItem(QString("Sat %1").arg(first_number + row)));
         for (int column = 0; column < table_->columnCount(); ++column) {
