@@ -31,6 +31,9 @@ def skip_if_gone(function, path, info):
 for path in files:
     try:
         with if_still_there():
+            if os.getuid() == 0:  # others could have put a link into its path
+                enter(os.path.dirname(path))
+                path = os.path.basename(path)
             os.remove(path)
     except Exception as e:
         fail(5, e)

@@ -105,17 +105,42 @@ def inside(folder):
         os.close(before)
 
 
+# Who has made a link in the current folder, and where it leads; None if it is none. These are two questions, and others
+# could exchange it for something of root's between them, so the answers count only if they stay the same.
+def read_link(name):
+    answers = set()
+    try:
+        for _ in range(10):
+            link = os.lstat(name)
+            answers.add((link.st_uid if stat.S_ISLNK(link.st_mode) else None, os.readlink(name)))
+    except OSError:
+        return None
+    return answers.pop() if len(answers) == 1 else None
+
+
+# Goes into a folder, through the links that count.
+def enter(folder):
+    if folder.startswith('/'):
+        os.chdir('/')
+    for name in folder.split('/'):
+        if name:
+            new = open_directory(follow(name))
+            os.fchdir(new)
+            os.close(new)
+
+
 # Goes to where a name in the current folder leads by links, and returns the name there. A link counts only if it is
 # root's, or if what it leads to belongs to whoever has made it.
 def follow(name):
     for _ in range(40):
-        if not os.path.islink(name):
+        link = read_link(name)
+        if not link:
             break
-        user, target, folder = os.lstat(name).st_uid, os.readlink(name).rstrip('/'), os.open('.', os.O_RDONLY)
+        user, target, folder = link[0], link[1].rstrip('/'), os.open('.', os.O_RDONLY)
         try:
-            os.chdir(os.path.dirname(target) or '.')
+            enter(os.path.dirname(target))
             is_valid = user in [0, os.lstat(os.path.basename(target)).st_uid]
-        except OSError:  # it leads nowhere
+        except (OSError, RuntimeError):  # it leads nowhere, or in circles
             is_valid = False
         if not is_valid:
             os.fchdir(folder)
@@ -127,7 +152,7 @@ def follow(name):
 # What lies beside a file, as its path with ".new", comes into its place. Who owns it stays as it was, and who can read
 # it, as far as the mask allows; the mode is for a file that is new.
 def take_over(path, mode, mask=0o777):
-    os.chdir(os.path.dirname(path))
+    enter(os.path.dirname(path))
     name = os.path.basename(path)
     with os.fdopen(os.open(name + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:
         if os.fstat(new_file.fileno()).st_uid != os.getuid():
