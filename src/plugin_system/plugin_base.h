@@ -105,6 +105,7 @@ public:
     // For a part that may end before the tab. on_error may take the Failure.
     template <class F, class R = Ignore, class E = Ignore>
     void queue_for(QObject *part, F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {});
+    int queued_calls() const { return queued_calls_; } // so far, without questions and frames
     // The same for a question. It lets the calls above pass, and doesn't run once its part is gone.
     template <class F, class R, class E = Ignore>
     void read_for(QObject *part, F call, R on_result, OnFailure policy = OnFailure::count, E on_error = {});
@@ -176,7 +177,7 @@ private:
     const std::shared_ptr<DeviceInfo> device_info_;
     State plugin_state_ = PLUGIN_STATE_STOPPED;
     bool is_started_ = false, is_paused_ = false; // a tab that was left is paused, too
-    int error_count_ = 0;
+    int error_count_ = 0, queued_calls_ = 0;
     std::vector<InfoBarEntry> configs_, actions_;
 };
 
@@ -198,6 +199,7 @@ void PluginBase::call_for(QObject *part, F call, R on_result, OnFailure policy, 
 
 template <class F, class R, class E>
 void PluginBase::queue_for(QObject *part, F call, R on_result, OnFailure policy, E on_error) {
+    ++queued_calls_;
     call_for(part, std::move(call), std::move(on_result), policy, std::move(on_error),
              AsyncOptions{.queue = device_info_->uid});
 }

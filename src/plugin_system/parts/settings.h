@@ -156,8 +156,10 @@ public:
         change(record_);
         take_edit();
     }
-    // The device has changed them by itself. Writes nothing.
+    // The device has changed them by itself. Writes nothing. What the user has set since then is still on its way.
     void show_values(const Record &values) {
+        if (!waiting_.expired())
+            return;
         record_ = values;
         take(WriteBack::never);
     }
@@ -211,7 +213,10 @@ private:
     }
 
     void queue_write(Writer writer) override {
-        if (const auto waiting = waiting_.lock(); waiting && writer == Writer::user && waiting->replace(record_))
+        // Only while nothing else was done since: a velocity that is set after a brake comes after it.
+        const bool is_last = waiting_place_ == tab_.queued_calls();
+        if (const auto waiting = waiting_.lock();
+            waiting && is_last && writer == Writer::user && waiting->replace(record_))
             return;
         const auto waiting = std::make_shared<Waiting>();
         waiting->record = record_;
@@ -232,6 +237,7 @@ private:
                     f(record);
             },
             only_counts ? OnFailure::count : options_.on_failure, [this] { write_ended(true); });
+        waiting_place_ = tab_.queued_calls();
     }
 
     qint64 get_field(size_t index) const override { return fields_[index].get(record_); }
@@ -248,4 +254,5 @@ private:
     std::vector<Listener> listeners_, on_written_;
     Condition write_back_if_, write_if_;
     std::weak_ptr<Waiting> waiting_; // of the user's last write; gone once it has ended
+    int waiting_place_ = 0;          // its number among the tab's calls
 };
