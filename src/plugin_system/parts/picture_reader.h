@@ -23,7 +23,7 @@ public:
     void read(const Picture &picture); // what is still being read is out of date, and dropped
 
 private:
-    void read_strip(const Picture &picture, const Pixels &above);
+    void read_strip(const Picture &picture, int first, const Pixels &above);
 
     PluginBase &tab_;
     std::unique_ptr<QObject> reading_; // what is being read ends with it
