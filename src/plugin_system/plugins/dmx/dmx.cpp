@@ -7,6 +7,9 @@
 
 namespace dmx {
 
+// Longer than a frame takes over a slow link: a second one would hold up the first that the user changes.
+constexpr int FIRST_FRAME_PERIOD_MS = 5000;
+
 // Sends the frame of its table, or shows the frames that another master sends.
 class DMX final : public DeviceTab<QuorbletDMX> {
 public:
@@ -66,7 +69,7 @@ private:
             const bool is_master = shown == device.DMX_MODE_MASTER;
             show_row(duration, is_master);
             const bool is_first = std::exchange(starting_, false) && is_master;
-            first_frame_.set_period(is_first ? 1000 : 0);
+            first_frame_.set_period(is_first ? FIRST_FRAME_PERIOD_MS : 0);
             table_->set_editable(is_master && !is_first);
         });
         // A module that was a slave sends no frame that could get lost.
