@@ -74,6 +74,7 @@ template <class F> static auto attempt(const char *message, const QString &name,
     }
 }
 
+// The library could count along while it parses, but then needs forty times as long for a list of a few megabytes.
 static bool is_too_deep(const char *json, const char *end) {
     int depth = 0;
     bool in_text = false;
