@@ -5,8 +5,8 @@
 #include <tuple>
 #include <vector>
 
-// The id of a callback, with what its handler receives. Data that comes in chunks arrives as one optional vector, which
-// is empty when chunks were lost.
+// The ID of a callback and the types of the values that its handler receives. Data that is sent in chunks arrives as
+// one optional vector, which is nullopt if chunks were lost.
 template <class... Values> struct Callback {
     int id;
 };

@@ -9,7 +9,7 @@
 template <class F>
 concept WholeNumber = std::integral<F> || (std::is_enum_v<F> && std::is_convertible_v<F, long long>);
 
-// A function of its own, so that callers stay small.
+// Not part of checked(), so that the code inlined into the callers stays small.
 template <std::integral T, WholeNumber F> [[noreturn]] void refuse_number(F value) {
     throw std::out_of_range(std::to_string(value) + " is not between " + std::to_string(std::numeric_limits<T>::min()) +
                             " and " + std::to_string(std::numeric_limits<T>::max()));
@@ -23,8 +23,8 @@ template <std::integral T, WholeNumber F> constexpr T checked(F value) {
     return result;
 }
 
-// A parameter for a number on its way into a narrower field. It takes any whole number, and so spares the caller the
-// cast that would wrap: 300 for a Checked<uint8_t> throws std::out_of_range.
+// Parameter type for numbers that are stored in a narrower field. It accepts any integer, so callers don't need a cast,
+// which would wrap around: passing 300 for a Checked<uint8_t> throws std::out_of_range.
 template <std::integral T> class Checked {
 public:
     template <WholeNumber F> constexpr Checked(F value) : value_(checked<T>(value)) {}

@@ -4,16 +4,16 @@
 
 #include <algorithm>
 
-// Handlers may take long, and devices go on meanwhile. Whoever sends more than that sends without end, and is slowed
-// down to what the handlers take.
+// Handlers may take long while devices keep sending. A device that fills the queue is sending without end, so receiving
+// is slowed down to the speed of the handlers.
 static constexpr size_t QUEUE_LIMIT = 500000;
-static constexpr std::chrono::milliseconds QUEUE_PAUSE(100); // not for ever: a handler may wait for an answer
+static constexpr std::chrono::milliseconds QUEUE_PAUSE(100); // limited, since a handler may be waiting for an answer
 
 static Error not_connected() {
     return Error(Error::NOT_CONNECTED, "Not connected");
 }
 
-// A handler's fault must neither end the callback thread nor keep other handlers from their callbacks.
+// An exception in a handler must neither end the callback thread nor prevent the calls of other handlers.
 template <class Handler, class... Arguments> static void call(const Handler &handler, const Arguments &...arguments) {
     try {
         handler(arguments...);
@@ -29,7 +29,7 @@ void ConnectionCore::connect(const std::string &host, int port) {
     changed_.wait(lock, [this] { return !attempt_ || reconnecting_; }); // another thread may be connecting
     if (link_)
         throw Error(Error::ALREADY_CONNECTED, "Already connected to " + host_ + ":" + std::to_string(port_));
-    if (ended_) // a handler that runs while its connection is destroyed
+    if (ended_) // called by a handler while the connection is being destroyed
         throw not_connected();
     withdraw_reconnect();
     host_ = host;
@@ -37,7 +37,7 @@ void ConnectionCore::connect(const std::string &host, int port) {
     open(lock, IPConnection::CONNECT_REASON_REQUEST);
 }
 
-// Releases the lock while it connects, so that anybody can cancel the attempt.
+// Releases the lock while connecting, so that other threads can cancel the attempt.
 void ConnectionCore::open(Lock &lock, int connect_reason) {
     auto socket = std::make_shared<TcpSocket>();
     attempt_ = socket;
@@ -68,7 +68,7 @@ void ConnectionCore::open(Lock &lock, int connect_reason) {
     queue_event(IPConnection::CALLBACK_CONNECTED.id, connect_reason);
     try {
         link_->start();
-    } catch (const std::system_error &) { // no more threads
+    } catch (const std::system_error &) { // could not start a thread
         report_loss(IPConnection::DISCONNECT_REASON_ERROR);
     }
 }
@@ -84,7 +84,7 @@ void ConnectionCore::disconnect() {
     std::erase_if(queue_, [](const auto &item) { return std::holds_alternative<Packet>(item); });
     drop_packets_ = true;
     if (!was_connected)
-        return; // connect() reports its own end
+        return; // connect() throws instead
     queue_event(IPConnection::CALLBACK_DISCONNECTED.id, IPConnection::DISCONNECT_REASON_REQUEST);
     uint64_t event = events_queued_;
     lock.unlock();
@@ -116,7 +116,7 @@ void ConnectionCore::end() {
     if (link)
         link->close();
     if (in_handler)
-        callback_thread.detach(); // it ends after the handler, and keeps this object until then
+        callback_thread.detach(); // ends after the handler, and keeps this object alive until then
     else if (callback_thread.joinable())
         callback_thread.join();
 }
@@ -139,9 +139,9 @@ void ConnectionCore::cancel_attempt() {
 void ConnectionCore::lose(Link &link, int reason) {
     Lock lock(mutex_);
     if (link_.get() != &link)
-        return; // it was closed, or its loss is known
+        return; // it was closed on purpose, or its loss has already been reported
     report_loss(reason);
-    link.shut_down(); // only now, or the receiver would report its own reason
+    link.shut_down(); // after the report, or the receiver would report its own reason
 }
 
 void ConnectionCore::report_loss(int reason) {
@@ -149,7 +149,7 @@ void ConnectionCore::report_loss(int reason) {
     queue_event(IPConnection::CALLBACK_DISCONNECTED.id, reason, take_link());
 }
 
-// The daemon knows on no other link what it was asked on this one, so a handshake ends with its link.
+// Takes link_, and fails a pending authentication request, which the daemon won't answer on another link.
 std::shared_ptr<Link> ConnectionCore::take_link() {
     if (auto daemon = devices_.find(DAEMON_UID); daemon != devices_.end())
         daemon->second->lose_answer();
@@ -248,7 +248,7 @@ Payload ConnectionCore::request(DeviceCore &device, const FunctionInfo &function
 
     DeviceCore::PendingRequest pending{function.id, sequence_number};
     Lock lock(mutex_);
-    device.check_not_replaced(); // while this call waited for its turn
+    device.check_not_replaced(); // the device may have been replaced while this call waited
     device.pending_request_ = &pending;
     lock.unlock();
     bool sent = send(packet);
@@ -321,7 +321,7 @@ void ConnectionCore::remove_device(DeviceCore &device) {
 }
 
 void ConnectionCore::set_handler(DeviceCore &device, int callback_id, PayloadHandler handler, size_t payload_size) {
-    std::shared_ptr<const DeviceCore::Handler> previous; // dies after the lock is released
+    std::shared_ptr<const DeviceCore::Handler> previous; // destroyed after the lock is released
     Lock lock(mutex_);
     if (auto found = device.handlers_.find(callback_id); found != device.handlers_.end()) {
         previous = std::move(found->second);
@@ -340,7 +340,7 @@ std::shared_ptr<const ConnectionCore::PayloadHandler> ConnectionCore::find_handl
 }
 
 void ConnectionCore::clear_handlers(DeviceCore &device) {
-    decltype(device.handlers_) handlers; // die after the lock is released
+    decltype(device.handlers_) handlers; // destroyed after the lock is released
     Lock lock(mutex_);
     handlers.swap(device.handlers_);
     if (!on_callback_thread())
@@ -375,9 +375,9 @@ void ConnectionCore::queue_packet(std::span<const uint8_t> packet) {
 }
 
 void ConnectionCore::run_callbacks() {
-    pthread_setname_np(pthread_self(), "Callback-Proces"); // no name has more than 15 bytes
+    pthread_setname_np(pthread_self(), "Callback-Proces"); // thread names are limited to 15 bytes
 
-    decltype(queue_) batch; // swapped with the queue, so that both keep their memory
+    decltype(queue_) batch; // swapped with the queue, so that both keep their capacity
     Lock lock(mutex_);
     while (!ended_) {
         queued_.wait(lock, [this] { return !queue_.empty() || ended_; });
@@ -475,7 +475,7 @@ void ConnectionCore::deliver_to_device(const Packet &packet) {
         call_handlers(*device, packet);
 }
 
-// Asks the device what it is, without waiting for the answer: callbacks of other devices go on.
+// Keeps the callback until the device is identified, and asks for its identity without blocking other callbacks.
 void ConnectionCore::hold_back(DeviceCore &device, const Packet &callback, Lock &lock) {
     auto &question = device.identity_question_;
     auto now = std::chrono::steady_clock::now();
@@ -505,7 +505,7 @@ void ConnectionCore::call_handlers(DeviceCore &device, const Packet &packet) {
         running_device_ = &device;
         lock.unlock();
         call(handler->call, payload);
-        handler.reset(); // before clear_handlers() may return
+        handler.reset(); // has to be destroyed before clear_handlers() returns
         lock.lock();
         running_device_ = nullptr;
         changed_.notify_all();

@@ -13,17 +13,17 @@
 struct ConnectionTiming {
     std::chrono::milliseconds connect_time_limit{5000};
     std::chrono::milliseconds probe_interval{5000};
-    std::chrono::milliseconds pause{100};           // before a loss is reported, and between attempts to reconnect
-    std::chrono::milliseconds silence_limit{15000}; // a link that acknowledges nothing for so long is lost
+    std::chrono::milliseconds pause{100};           // before a loss is reported, and between reconnect attempts
+    std::chrono::milliseconds silence_limit{15000}; // the link is lost if sent data stays unacknowledged this long
 };
 
-// The state behind an IPConnection. Devices keep it alive, so that a call to a device whose connection was destroyed
-// ends with NOT_CONNECTED.
+// State of an IPConnection, shared with its devices. Calls to a device whose connection was destroyed can therefore
+// still fail with NOT_CONNECTED.
 //
-// One mutex guards all of it, the devices' answers and handlers included. It is never held while a socket blocks, a
-// thread is joined or a handler runs or dies, so nobody waits for it longer than a moment. Each link is reported as
-// connected before it may deliver anything, and as disconnected exactly once, since the report is queued in the same
-// moment in which `link_` changes.
+// One mutex guards the state, including the handlers and pending answers of devices. It is never held while a socket
+// blocks, a thread is joined, or a handler runs or is destroyed, and so never for long. Each link is reported as
+// connected before its first callback, and as disconnected exactly once, because these events are queued under the same
+// lock under which `link_` changes.
 class ConnectionCore : public std::enable_shared_from_this<ConnectionCore> {
 public:
     using ReasonHandler = std::function<void(int reason)>;
@@ -41,7 +41,7 @@ public:
     // For IPConnection.
     void connect(const std::string &host, int port);
     void disconnect();
-    void end(); // disconnects without a word and ends the callback thread
+    void end(); // disconnects without reporting it, and ends the callback thread
     int get_connection_state() const;
     void set_auto_reconnect(bool auto_reconnect);
     bool get_auto_reconnect() const;
@@ -49,11 +49,11 @@ public:
     double get_timeout() const;
     void set_handler(int callback_id, ReasonHandler handler);
     void set_handler(EnumerateHandler handler);
-    static void report_exception(); // in the catch block of what left a handler
+    static void report_exception(); // call it in a catch block, for exceptions thrown by handlers
     void wait();
     void unwait();
 
-    std::mutex authentication_mutex; // for one handshake at a time, and for the nonce
+    std::mutex authentication_mutex; // allows one handshake at a time, and guards the nonce
     uint32_t next_authentication_nonce = 0;
 
     // For devices.
@@ -62,14 +62,14 @@ public:
     void set_handler(DeviceCore &device, int callback_id, PayloadHandler handler, size_t payload_size);
     std::shared_ptr<const PayloadHandler> find_handler(const DeviceCore &device, int callback_id) const;
     void clear_handlers(DeviceCore &device);
-    // Returns the payload of the answer, or an empty one if none is expected.
+    // Returns the payload of the answer. It is empty if response_expected is false.
     Payload request(DeviceCore &device, const FunctionInfo &function, std::span<const uint8_t> payload,
                     bool response_expected);
     void broadcast(int function_id);
 
     // For the link.
     int next_sequence_number() { return int(sequence_number_++ % 15) + 1; }
-    // Takes every whole packet off the front. False if the bytes can't be a packet.
+    // Handles all complete packets and removes them from bytes. Returns false if a packet has an invalid length.
     bool route(const Link &link, std::span<const uint8_t> &bytes);
     void lose(Link &link, int reason);
 
@@ -78,7 +78,7 @@ public:
 private:
     struct Event {
         int callback_id, reason;
-        std::shared_ptr<Link> lost_link; // unless the event was requested
+        std::shared_ptr<Link> lost_link; // set only if the event reports a loss
     };
 
     using Lock = std::unique_lock<std::mutex>;
@@ -102,14 +102,14 @@ private:
     void call_handlers(DeviceCore &device, const Packet &callback);
     void reconnect(const Link &lost_link);
     std::chrono::duration<double> patience() const {
-        return std::chrono::duration<double>(std::min(timeout_, 1e9)); // the clock can't count further
+        return std::chrono::duration<double>(std::min(timeout_, 1e9)); // larger values would overflow the clock
     }
     bool on_callback_thread() const { return std::this_thread::get_id() == callback_thread_id_; }
 
     std::atomic<uint64_t> sequence_number_ = 0;
 
     mutable std::mutex mutex_;
-    std::condition_variable changed_; // anything but the queue, unless it was full
+    std::condition_variable changed_; // notified of all changes; of those to queue_ only if it was full
 
     std::string host_;
     int port_ = 0;
@@ -124,15 +124,14 @@ private:
     //   closed        -       -          -                  false
     //   connecting    -       set        -                  false           in connect()
     //   open          set     -          -                  false
-    //   lost          -       -          the lost link      false           until the callback thread has told it
-    //   reconnecting  -       set or -   the lost link      true            an attempt, or the pause after one
+    //   lost          -       -          the lost link      false           until the callback thread has reported it
+    //   reconnecting  -       set or -   the lost link      true            during an attempt, or the pause after it
     //
-    // Whoever takes attempt_ away cancels the attempt. Whoever takes reconnect_after_ away ends the search, as
-    // connect(), disconnect() and set_auto_reconnect(false) do. After a loss without automatic reconnecting comes
-    // "closed".
+    // Resetting attempt_ cancels the attempt. Resetting reconnect_after_ ends the reconnecting: connect(), disconnect()
+    // and set_auto_reconnect(false) do so. Without automatic reconnecting, "closed" follows "lost".
     std::shared_ptr<Link> link_;
     std::shared_ptr<TcpSocket> attempt_;
-    const Link *reconnect_after_ = nullptr; // only compared
+    const Link *reconnect_after_ = nullptr; // never dereferenced
     bool reconnecting_ = false;
 
     std::unordered_map<uint32_t, DeviceCore *> devices_;
@@ -141,9 +140,9 @@ private:
 
     std::vector<std::variant<Packet, Event>> queue_;
     std::condition_variable queued_;
-    bool drop_packets_ = false; // those that the callback thread has already taken from the queue
+    bool drop_packets_ = false; // packets that the callback thread has already taken from the queue
     uint64_t events_queued_ = 0, events_delivered_ = 0;
-    const DeviceCore *running_device_ = nullptr; // whose handler runs
+    const DeviceCore *running_device_ = nullptr; // the device whose handler is running
 
     std::thread callback_thread_;
     std::thread::id callback_thread_id_;

@@ -25,7 +25,7 @@ DeviceCore::DeviceCore(const std::string &uid_string, std::shared_ptr<Connection
       device_class(device_class),
       uid_string(uid_string),
       uid(decode_uid(uid_string)),
-      // Generic classes have a negative identifier and talk to anything, the daemon has 0 and can't be asked.
+      // Generic classes (negative) work with any device, and the daemon (0) can't be asked.
       identifier_(device_class.identifier <= 0 ? device_class.identifier : UNKNOWN_IDENTIFIER) {
     for (int function_id : {248, 249, 250, 251}) // the connection's requests to main boards
         response_expected[size_t(function_id)] = RESPONSE_EXPECTED_ALWAYS_TRUE;
@@ -63,7 +63,7 @@ void DeviceCore::check_validity() {
                                                   std::string(device_class.display_name));
 }
 
-// Nothing can answer its calls any more, so those that wait end now.
+// Answers now go to the newer object, so pending requests fail at once.
 void DeviceCore::replace() {
     replaced = true;
     if (pending_request_)
@@ -74,7 +74,7 @@ void DeviceCore::take_answer(std::span<const uint8_t> packet) {
     if (!pending_request_ || pending_request_->has_answer ||
         pending_request_->function_id != get_function_id_from_data(packet) ||
         pending_request_->sequence_number != get_sequence_number_from_data(packet))
-        return; // it came too late
+        return; // stale answer
     std::span<const uint8_t> payload = packet.subspan(PACKET_HEADER_SIZE);
     std::ranges::copy(payload, pending_request_->answer.bytes.begin());
     pending_request_->answer.size = int(payload.size());

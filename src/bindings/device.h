@@ -13,8 +13,8 @@ class DeviceCore;
 class IPConnection;
 
 struct Identity {
-    std::string uid, connected_uid; // "0" when the device is a root
-    char position; // a port from 'a', a place in the stack from '0', 'i' on a HAT, 'z' behind an isolator
+    std::string uid, connected_uid; // connected_uid is "0" if the device is a root
+    char position;                  // a port from 'a', a stack position from '0', 'i' on a HAT, 'z' behind an isolator
     std::array<uint8_t, 3> hardware_version, firmware_version;
     uint16_t device_identifier;
 
@@ -27,14 +27,14 @@ struct Identity {
     }
 };
 
-// A handle on one device of a connection: copy it into lambdas, threads and dialogs. Every function may be called from
-// any thread and blocks until the device has answered, or throws Error. A newer device object with the same UID on the
-// same connection replaces this one, which then refuses every call, those that still wait included.
+// Handle to a device of a connection. Copy it into lambdas, threads and dialogs. All functions may be called from any
+// thread. Requests block until the device answers, unless no response is expected, and throw Error on failure. A newer
+// device object with the same UID on the same connection replaces this one: its pending and later requests throw.
 class Device {
 public:
     static constexpr int FUNCTION_GET_IDENTITY = 255;
 
-    // When a callback with thresholds may fire. SMALLER and GREATER compare with the minimum.
+    // Conditions for callbacks with thresholds. SMALLER and GREATER compare with the minimum.
     static constexpr char THRESHOLD_OPTION_OFF = 'x';
     static constexpr char THRESHOLD_OPTION_OUTSIDE = 'o';
     static constexpr char THRESHOLD_OPTION_INSIDE = 'i';
@@ -43,19 +43,19 @@ public:
 
     Device(const std::string &uid, IPConnection &connection, const DeviceClass &device_class);
 
-    // Works on any kind of device; every other call first checks once that the device is of this class.
+    // Works with any kind of device. Other requests throw if it isn't of this class, which is checked only once.
     Identity get_identity() const;
 
-    // Handlers run on the connection's callback thread, one at a time. An empty handler removes the one there is. A
-    // handler that holds a copy of its own device keeps it alive until it is removed.
+    // Handlers run on the connection's callback thread, one at a time. An empty handler removes the registered one. A
+    // handler that captures its own device keeps it alive until the handler is removed.
     template <class... Values>
     void register_callback(Callback<Values...> callback,
                            std::type_identity_t<std::function<void(Values...)>> handler) const;
 
-    // Removes every handler, and waits for one that is running unless called from it.
+    // Removes all handlers. Waits for one that is running, unless called from a handler.
     void clear_callbacks() const;
 
-    // Whether a function without result waits until the device confirms it, and so reports a refusal.
+    // Whether a function without a result waits for the acknowledgement of the device, and can therefore report errors.
     bool get_response_expected(int function_id) const;
     void set_response_expected(int function_id, bool response_expected) const;
     void set_response_expected_all(bool response_expected) const;
@@ -65,25 +65,25 @@ public:
     const std::string &uid_string() const; // as given to the constructor
     uint32_t uid() const;
 
-    // Throws if the device was replaced or is of another kind.
+    // Throws if this object was replaced or the device is of another kind.
     void check_validity() const;
 
 protected:
     template <class Result = void, class... Arguments>
     Result request(int function_id, const Arguments &...arguments) const;
 
-    // Held by a transfer of several chunks, so that two never mix.
+    // Hold the lock during a transfer of several chunks, so that two transfers don't interleave.
     std::unique_lock<std::mutex> lock_stream() const;
 
 private:
     using PayloadHandler = std::function<void(std::span<const uint8_t> payload)>;
 
     const FunctionInfo &get_function(int function_id) const;
-    // Sends the request and returns the payload of the answer, which is as long as the function's response form.
+    // Returns the payload of the answer, whose length matches the function's response form.
     Payload send_request(const FunctionInfo &function, std::span<const uint8_t> payload) const;
-    // A handler under a negative id gets the payloads of the callback that carries its chunks.
+    // With a negative ID, the handler receives the chunks of the high-level callback with this ID.
     void set_handler(int callback_id, PayloadHandler handler) const;
-    std::shared_ptr<const PayloadHandler> find_handler(int callback_id) const; // none if there is none
+    std::shared_ptr<const PayloadHandler> find_handler(int callback_id) const; // null if there is none
     std::string_view get_callback_form(int callback_id) const;
 
     std::shared_ptr<DeviceCore> core_;

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-// What is known of a device kind, as data: the generated classes, the simulated daemon and tests read the same tables.
+// Descriptions of the device kinds, shared by the generated classes, the simulated daemon and the tests.
 
 enum ResponseExpected : uint8_t {
     RESPONSE_EXPECTED_INVALID_FUNCTION_ID = 0,
@@ -17,7 +17,7 @@ enum ResponseExpected : uint8_t {
 
 struct FunctionInfo {
     int id;
-    std::string_view name, request, response; // the last two are payload forms
+    std::string_view name, request, response; // request and response are payload forms, see payload.h
     ResponseExpected response_expected;
 };
 
@@ -26,21 +26,21 @@ struct CallbackInfo {
     std::string_view name, payload;
 };
 
-// A callback whose data arrives in chunks. Its id is the negative of the callback that carries them.
+// A callback whose data arrives in chunks. Its ID is the negated ID of the callback that carries them.
 struct HighLevelCallbackInfo {
     int id;
-    std::string_view name, roles; // one role for each field of the chunk: length, offset, data or pass
-    int fixed_length;             // 0 when the chunk tells the length
+    std::string_view name, roles; // roles of the fields of a chunk: length, offset, data or pass
+    int fixed_length;             // 0 if the chunks contain the length
     bool single_chunk;
 };
 
 struct DeviceClass {
     std::string_view class_name; // "QuorbletColorV2"
-    int identifier;              // negative for the generic classes, which talk to any device
+    int identifier;              // negative for the generic classes, which work with any device
     std::string_view display_name, url_part;
     std::array<int, 3> api_version;
     std::span<const FunctionInfo> functions;        // the kind's own
-    std::span<const FunctionInfo> common_functions; // those of its family
+    std::span<const FunctionInfo> common_functions; // shared by its family
     std::span<const CallbackInfo> callbacks;
     std::span<const HighLevelCallbackInfo> high_level_callbacks;
 
@@ -50,11 +50,11 @@ struct DeviceClass {
     const HighLevelCallbackInfo *find_high_level_callback(int id) const;
 };
 
-// Every kind, the generic ones included, by class name.
+// All device kinds including the generic ones, sorted by class name.
 std::span<const DeviceClass *const> device_classes();
 
-// Nothing for an identifier that no kind has.
+// Returns null for an unknown identifier.
 const DeviceClass *find_device_class(int identifier);
 
-// "Unknown Device [{0}]" for an identifier that no kind has.
+// Returns "Unknown Device [<identifier>]" for an unknown identifier.
 std::string get_device_display_name(int device_identifier);

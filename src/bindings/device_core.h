@@ -6,7 +6,7 @@
 #include <climits>
 #include <map>
 
-// What all handles of one device share.
+// State shared by all copies of a Device.
 class DeviceCore : public std::enable_shared_from_this<DeviceCore> {
 public:
     DeviceCore(const std::string &uid_string, std::shared_ptr<ConnectionCore> connection,
@@ -36,7 +36,7 @@ private:
     bool is_valid() const { return identifier_ == device_class.identifier; }
 
     std::mutex identification_mutex_;
-    std::atomic<int> identifier_; // what the device says it is
+    std::atomic<int> identifier_; // reported by the device, unless its class is generic
 
     friend class ConnectionCore;
 
@@ -51,16 +51,16 @@ private:
         int error_code = 0;
         Payload answer;
     };
-    // Asked by the callback thread when callbacks come before the device is identified. It goes on meanwhile.
+    // Sent by the callback thread, without blocking, if callbacks arrive before the device is identified.
     struct IdentityQuestion {
-        int sequence_number = 0; // 0 if nothing was asked
+        int sequence_number = 0; // 0 if no request is pending
         std::chrono::steady_clock::time_point deadline;
-        std::vector<ConnectionCore::Packet> callbacks; // which wait for the answer
+        std::vector<ConnectionCore::Packet> callbacks; // held back until the answer arrives
     };
 
-    FairMutex request_mutex_; // one request at a time waits for its answer
+    FairMutex request_mutex_; // only one request at a time waits for its answer
 
-    // From here on the connection's mutex is the guard.
+    // The functions and members below require the connection's mutex.
     void replace();
     void take_answer(std::span<const uint8_t> packet);
     void lose_answer();

@@ -3,7 +3,7 @@
 #include <stdexcept>
 #include <string>
 
-// A fault of the protocol layer, or one that a device reported.
+// An error of the protocol layer, or one that a device reported.
 class Error : public std::runtime_error {
 public:
     static constexpr int TIMEOUT = -1;

@@ -6,12 +6,12 @@
 #include <utility>
 #include <vector>
 
-// Lets everybody in in the order in which they came. A std::mutex would go to the thread that leaves it and comes back
-// at once, before those that wait have woken up.
+// A mutex that threads get in the order in which they asked for it. With a std::mutex, a thread that unlocks it and
+// locks it again at once would overtake the waiting threads, which have to wake up first.
 class FairMutex {
 public:
-    // Set by a thread for whose calls somebody waits. Each of the others, who only ask again and again, lets one such
-    // thread pass, so that they still get every second turn.
+    // Set by threads that the user may be waiting for. They overtake threads that only poll, but each of these lets
+    // only one thread pass, so that polling still gets every second turn.
     static inline thread_local bool goes_first = false;
 
     void lock() {
@@ -36,7 +36,7 @@ public:
         Waiter &next = *waiters_.front();
         waiters_.erase(waiters_.begin());
         next.has_turn = true;
-        next.changed.notify_one(); // not after the lock: by then the waiter may be gone
+        next.changed.notify_one(); // before unlocking: afterwards the waiter may be destroyed
     }
 
 private:

@@ -10,14 +10,14 @@
 class ConnectionCore;
 struct ConnectionTiming;
 
-// One TCP connection to the device daemon or to a main board's network extension. It finds the answers to the devices'
-// requests, delivers callbacks, notices a dead peer and reconnects by itself. Every function may be called from any
-// thread. Handlers run on the connection's callback thread, one at a time, and may call devices and disconnect.
+// A TCP connection to the device daemon or to a main board's network extension. It matches answers to requests,
+// delivers callbacks, detects a dead peer and reconnects automatically. All functions may be called from any thread.
+// Handlers run on the connection's callback thread, one at a time, and may call devices and disconnect.
 class IPConnection {
 public:
     static constexpr int ENUMERATION_TYPE_AVAILABLE = 0;    // the device answers enumerate()
-    static constexpr int ENUMERATION_TYPE_CONNECTED = 1;    // it was just plugged in or restarted
-    static constexpr int ENUMERATION_TYPE_DISCONNECTED = 2; // it is gone; only its UID is meaningful
+    static constexpr int ENUMERATION_TYPE_CONNECTED = 1;    // the device was just plugged in or restarted
+    static constexpr int ENUMERATION_TYPE_DISCONNECTED = 2; // the device was unplugged; only its UID is valid
 
     static constexpr int CONNECT_REASON_REQUEST = 0;
     static constexpr int CONNECT_REASON_AUTO_RECONNECT = 1;
@@ -35,8 +35,8 @@ public:
     static constexpr Callback<Identity, uint8_t> CALLBACK_ENUMERATE{253}; // with the enumeration type
 
     IPConnection();
-    explicit IPConnection(const ConnectionTiming &timing); // for tests, which can't wait
-    ~IPConnection();                                       // calls no handler any more
+    explicit IPConnection(const ConnectionTiming &timing); // for tests, which use shorter times
+    ~IPConnection();                                       // disconnects without calling handlers
     IPConnection(const IPConnection &) = delete;
     IPConnection &operator=(const IPConnection &) = delete;
 
@@ -45,34 +45,34 @@ public:
     void disconnect();
     int get_connection_state() const;
 
-    // Proves that we know the daemon's secret, which is needed again after every reconnect. A daemon that doesn't agree
-    // closes the connection: see AuthenticationRefused. No other error says anything about the secret.
+    // Authenticates with the secret of the daemon. Required again after each reconnect. If the secret is wrong, the
+    // daemon closes the connection: see AuthenticationRefused. No other error indicates a wrong secret.
     void authenticate(const std::string &secret);
 
     void set_auto_reconnect(bool auto_reconnect);
     bool get_auto_reconnect() const;
 
-    // How long a device may take to answer, 2.5 seconds at first.
+    // Time that devices have to answer, 2.5 seconds by default.
     void set_timeout(double seconds);
     double get_timeout() const;
 
     // Asks every device to announce itself.
     void enumerate();
 
-    // An empty handler removes the one there is.
+    // An empty handler removes the registered one.
     void register_callback(Callback<int> callback, std::function<void(int reason)> handler);
     void register_callback(Callback<Identity, uint8_t> callback,
                            std::function<void(const Identity &identity, int enumeration_type)> handler);
 
-    // What becomes of an exception that leaves a handler of any connection. The hook is called in its catch block; at
-    // first it prints. Set it before the first connect().
+    // Sets the function that handles exceptions thrown by handlers of any connection. It is called in the catch block;
+    // the default prints the exception. Set it before the first connect().
     static void set_exception_hook(std::function<void()> hook);
 
-    // A counter of one, for threads that wait until a handler lets them go.
+    // A semaphore that starts at 1, for threads that wait until a handler calls unwait().
     void wait();
     void unwait();
 
-    // Requests to a main board on behalf of one of its module ports, 'a' to 'd'.
+    // Requests to a main board about its module ports, 'a' to 'd'.
     struct ADCCalibration {
         int16_t offset, gain;
     };
@@ -81,7 +81,7 @@ public:
     std::string read_quorblet_uid(const Device &board, char port);
     void write_quorblet_uid(const Device &board, char port, const std::string &uid);
 
-    // Expires with the last handle on the device, so that one can find out whether any is left behind.
+    // Expires with the last copy of device, which allows detecting copies that are left behind.
     static std::weak_ptr<const void> observe(const Device &device);
 
 private:

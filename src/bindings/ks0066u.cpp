@@ -8,7 +8,7 @@ static constexpr struct {
     char32_t character;
     unsigned char code;
 } ROM[] = {
-    {U'\\', 0xA4}, // the ROM has the yen sign and the arrows in the places of these two
+    {U'\\', 0xA4}, // the ROM has the yen sign and an arrow at the codes of these two
     {U'~', 0x2D},
     {U'\u00A5', 0x5C},            // yen sign
     {U'\u2192', 0x7E},            // rightwards arrow
@@ -57,7 +57,7 @@ std::string unicode_to_ks0066u(std::u32string_view text) {
     std::string codes;
     for (char32_t character : text) {
         unsigned char code = find_code(character);
-        // A combining overline belongs to the character before it, and the ROM has only the x with one.
+        // A combining overline modifies the character before it. The ROM only has an x with an overline.
         if (code == X_WITH_OVERLINE) {
             if (!codes.ends_with('x'))
                 code = FULL_BLOCK;

@@ -7,7 +7,7 @@
 
 static constexpr int FUNCTION_DISCONNECT_PROBE = 128;
 
-// Whoever sends without end is slowed down to what the peer takes; nobody else gets near the limit.
+// Slows down callers that keep sending faster than the peer reads. Nothing else gets near the limit.
 static constexpr size_t BACKLOG_LIMIT = 65536;
 static constexpr std::chrono::milliseconds BACKLOG_PAUSE(100);
 
@@ -55,7 +55,7 @@ bool Link::write(std::span<const uint8_t> packet) {
     return !error && !ended_;
 }
 
-// False if the peer takes nothing for too long.
+// Returns false if the peer takes no data within the probe interval.
 bool Link::write_backlog() {
     socket_->wait_for_room(connection_.timing.probe_interval);
     std::lock_guard lock(mutex_);
@@ -80,7 +80,7 @@ void Link::receive() {
         silent_ = false;
 
         std::span<const uint8_t> bytes(buffer.data(), filled);
-        if (!connection_.route(*this, bytes)) // no packet can be that short: its end is unknown
+        if (!connection_.route(*this, bytes)) // invalid length, so the next packet can't be found
             return connection_.lose(*this, IPConnection::DISCONNECT_REASON_ERROR);
         std::copy(bytes.begin(), bytes.end(), buffer.begin());
         filled = bytes.size();
@@ -88,7 +88,7 @@ void Link::receive() {
 }
 
 void Link::watch() {
-    pthread_setname_np(pthread_self(), "Disconnect-Prob"); // no name has more than 15 bytes
+    pthread_setname_np(pthread_self(), "Disconnect-Prob"); // thread names are limited to 15 bytes
     const auto probe = create_packet_header(BROADCAST_UID, PACKET_HEADER_SIZE, FUNCTION_DISCONNECT_PROBE,
                                             connection_.next_sequence_number(), false);
     std::unique_lock lock(mutex_);

@@ -10,21 +10,21 @@
 
 class ConnectionCore;
 
-// A connected socket with the thread that reads from it and the thread that finds out when the peer is gone. Both
-// report to the connection, which closes the link from a third thread.
+// A connected socket with two threads: one reads, the other sends the backlog and detects a lost peer. Both report a
+// loss to the connection, which closes the link on a third thread.
 //
-// A peer that is slow to read holds up nobody for longer than a moment: what it doesn't take at once is sent later.
+// A peer that reads slowly never blocks senders for long: data that it doesn't take at once is sent later.
 class Link {
 public:
     Link(ConnectionCore &connection, std::shared_ptr<TcpSocket> socket);
     ~Link() { close(); }
 
     void start();
-    // False if the link is lost, which the connection then knows.
+    // Returns false if the link is lost, after reporting it to the connection.
     bool send(std::span<const uint8_t> packet);
-    // Ends whatever waits for the peer, at once.
+    // Interrupts everything that waits for the peer.
     void shut_down();
-    // Returns when both threads have ended.
+    // Like shut_down(), but also joins both threads.
     void close();
 
 private:
@@ -38,9 +38,9 @@ private:
 
     std::mutex mutex_;
     std::condition_variable changed_;
-    std::vector<uint8_t> backlog_; // of what was sent
+    std::vector<uint8_t> backlog_; // accepted by send(), but not yet by the socket
     bool ended_ = false;
-    std::atomic<bool> silent_ = true; // no traffic since the last look
+    std::atomic<bool> silent_ = true; // no traffic since the last check
 
     std::thread receiver_, watcher_;
 };

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-// A packet is a header of eight bytes and a payload. The readers take a packet that holds at least its header.
+// A packet consists of a header of 8 bytes and a payload. The getters require at least a complete header.
 
 inline constexpr uint32_t BROADCAST_UID = 0; // every device
 inline constexpr uint32_t DAEMON_UID = 1;    // the daemon itself, which answers like a device
@@ -34,7 +34,7 @@ inline int get_function_id_from_data(std::span<const uint8_t> packet) {
     return packet[5];
 }
 
-// 0 in packets that a device sends on its own.
+// Returns 0 for callbacks, which answer no request.
 inline int get_sequence_number_from_data(std::span<const uint8_t> packet) {
     return packet[6] >> 4;
 }

@@ -12,8 +12,8 @@
 #include <vector>
 
 // A payload form such as "period:I option:c min:H max:H data:60B" describes the fields of a payload, one token each,
-// packed little-endian without gaps. Types: b B h H i I q Q f integers and float, c character, ! bool, Ns a string of
-// N bytes, NX an array of N elements (bools eight to a byte).
+// packed little-endian without gaps. Types: bB hH iI qQ integers of 8 to 64 bits (capitals: unsigned), f float, c
+// character, ! bool, 20s a string of 20 bytes, 60B an array of 60 elements (bools: 8 per byte).
 struct PayloadField {
     std::string_view name;
     char type = 0;
@@ -22,12 +22,12 @@ struct PayloadField {
     constexpr int size() const;
 };
 
-// Cuts the first field off the form. An empty form gives a field of type 0.
+// Removes the first field from form and returns it. Its type is 0 if form is empty.
 constexpr PayloadField take_field(std::string_view &form);
 
 constexpr int payload_size(std::string_view form);
 
-// The bytes of one payload; the length byte of a packet limits them.
+// The payload of one packet. The length byte of the header limits its size.
 struct Payload {
     static constexpr int MAXIMUM_SIZE = 255 - 8;
 
@@ -37,7 +37,7 @@ struct Payload {
     operator std::span<const uint8_t>() const { return {bytes.data(), size_t(size)}; }
 };
 
-// Writes values field by field into a payload. A value that does not fit its field throws before anything is sent.
+// Writes values field by field into a payload. Throws if a number or list doesn't fit its field, but truncates texts.
 class PayloadWriter {
 public:
     explicit PayloadWriter(std::string_view form) : form_(form) {}
@@ -53,7 +53,7 @@ public:
     template <class T, size_t N> void put(const std::array<T, N> &values) { put_elements(values); }
     template <class T> void put(const std::vector<T> &values) { put_elements(values); }
 
-    // The whole payload. Throws if a field is still missing.
+    // Returns the payload. Throws if a field is missing.
     const Payload &finish() const;
 
 private:
@@ -67,7 +67,7 @@ private:
     Payload payload_;
 };
 
-// Reads values field by field from a payload, which must be as long as its form says.
+// Reads values field by field from a payload, whose length has to match its form.
 class PayloadReader {
 public:
     PayloadReader(std::span<const uint8_t> payload, std::string_view form);
@@ -85,7 +85,7 @@ private:
     std::string_view form_;
 };
 
-// Records give their fields in order, so that they can be filled, compared and printed without knowing them.
+// Records return all their fields in order, so that generic code can fill, compare and print them.
 template <class T>
 concept Record = requires(T record) { record.as_tuple(); };
 

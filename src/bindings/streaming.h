@@ -1,5 +1,5 @@
-// Transfers that are longer than a packet. A stream function moves one chunk per call, with the offset of the chunk and
-// the length of the whole.
+// Transfers of data that doesn't fit into one packet. Each call of a stream function transfers one chunk, with its
+// offset and the total length.
 #pragma once
 
 #include "bindings/callback.h"
@@ -15,7 +15,7 @@ namespace streaming {
 
 inline constexpr int MAXIMUM_LENGTH = 65535;
 
-// A chunk that a device sent. The data stays where it is.
+// A chunk received from a device. Refers to the data without copying it.
 template <class T> struct Chunk {
     template <size_t Size>
     Chunk(int length, int offset, const std::array<T, Size> &data) : length(length), offset(offset), data(data) {}
@@ -25,7 +25,7 @@ template <class T> struct Chunk {
     std::span<const T> data;
 };
 
-// The first items of a field that is only filled so far. A device that claims more gets no more than the field.
+// Returns the first length items of a partly filled field. Limits length to the field, in case the device claims more.
 template <class T, size_t Size> std::vector<T> cut(const std::array<T, Size> &field, int length) {
     return std::vector<T>(field.begin(), field.begin() + std::clamp(length, 0, int(Size)));
 }
@@ -35,7 +35,7 @@ inline void check_length(const std::string &stream, size_t length, size_t maximu
         throw Error(Error::INVALID_PARAMETER, stream + " can be at most " + std::to_string(maximum) + " items long");
 }
 
-// A short list as a field of fixed size, filled up with zeros.
+// Returns the items as a field of fixed size, padded with zeros. Throws if they are too many.
 template <int Size, class T> std::array<T, Size> pad(const std::string &stream, const std::vector<T> &items) {
     check_length(stream, items.size(), Size);
     std::array<T, Size> field{};
@@ -43,7 +43,7 @@ template <int Size, class T> std::array<T, Size> pad(const std::string &stream, 
     return field;
 }
 
-// The chunk that begins at the offset. The last one is filled up with zeros.
+// Returns the chunk at offset. The last chunk is padded with zeros.
 template <int Size, class T> std::array<T, Size> slice(const std::vector<T> &data, int offset) {
     std::array<T, Size> chunk{};
     std::copy_n(data.begin() + offset, std::min(Size, int(data.size()) - offset), chunk.begin());
@@ -64,7 +64,7 @@ auto write(const std::string &stream, const std::vector<T> &data, Lock lock, Sen
     return send(length, offset, slice<Size>(data, offset));
 }
 
-// For a device that may accept only a part of a chunk, which ends the transfer. Returns how much it accepted in all.
+// Like write(), but a chunk that is only partly accepted ends the transfer. Returns the number of accepted items.
 template <int Size, class T, class Lock, class Send>
 uint32_t write_counted(const std::string &stream, const std::vector<T> &data, Lock lock, Send send) {
     check_length(stream, data.size(), MAXIMUM_LENGTH);
@@ -82,7 +82,7 @@ uint32_t write_counted(const std::string &stream, const std::vector<T> &data, Lo
     return written;
 }
 
-// Gathers the transfer that the chunk begins.
+// Reads the transfer that begins with chunk, and returns its data.
 template <class T, class Next> std::vector<T> gather(const std::string &stream, Chunk<T> chunk, Next next) {
     std::vector<T> data;
     while (chunk.offset == int(data.size())) {
@@ -93,20 +93,20 @@ template <class T, class Next> std::vector<T> gather(const std::string &stream, 
         }
         chunk = next();
     }
-    // Read on to the end of the device's transfer, so that the next call starts with a new one. The limit is for a
-    // device that never gets there.
+    // Read on to the end of the device's transfer, so that the next call starts with a new one. The limit is for
+    // devices that never get there.
     int size = int(chunk.data.size());
     for (int left = (MAXIMUM_LENGTH + size - 1) / size; left > 0 && chunk.offset + size < chunk.length; --left)
         chunk = next();
     throw Error(Error::STREAM_OUT_OF_SYNC, stream + " stream is out-of-sync");
 }
 
-// Calls next() for each chunk and returns the whole data.
+// Calls next() for each chunk and returns all data.
 template <class Next> auto read(const std::string &stream, std::unique_lock<std::mutex>, Next next) {
     return gather(stream, next(), next);
 }
 
-// For data of a fixed length, which may not be there yet: then the result is empty.
+// Like read(), but for data of a fixed length. Returns an empty vector if the device has no data yet.
 template <class Next> auto read_fixed(const std::string &stream, std::unique_lock<std::mutex>, Next next) {
     constexpr int NO_DATA = 65535;
     auto first = next();
@@ -121,13 +121,13 @@ template <class First, class... Rest>
 struct FindStream : std::conditional_t<is_stream<First>, std::type_identity<First>, FindStream<Rest...>> {};
 template <class Last> struct FindStream<Last> : std::type_identity<Last> {};
 
-// Gathers the chunks of a high-level callback and calls the handler once for each complete transfer, or with no data
-// when a chunk got lost.
+// Collects the chunks of a high-level callback and calls the handler once for each complete transfer, or with nullopt
+// if a chunk was lost.
 template <class... Values> class Assembler {
 public:
     using Handler = std::function<void(Values...)>;
 
-    // A handler that replaces another gets the transfer that has begun.
+    // A handler that replaces another one also receives the transfer that has already begun.
     Assembler(const HighLevelCallbackInfo &callback, std::string_view form, Handler handler,
               const Assembler *replaced = nullptr)
         : callback_(callback),
@@ -152,7 +152,7 @@ private:
         int length, offset;
     };
 
-    // The next value for the handler. Length and offset, which the handler doesn't get, stand before the data.
+    // Reads the next value for the handler. Length and offset, whose fields precede the data, go to position instead.
     template <class Value> static Value read(PayloadReader &reader, std::string_view &roles, Position &position) {
         for (;;) {
             std::string_view role = roles.substr(0, roles.find(' '));
@@ -168,10 +168,10 @@ private:
         }
     }
 
-    // Turns the data of a chunk into what the handler gets, if it is due.
+    // Replaces the data of a chunk by the data for the handler. Returns false if the handler is not to be called yet.
     bool assemble(Stream &data, Position position) {
         if (position.offset != int(buffer_->size())) {
-            bool lost = !buffer_->empty(); // otherwise we came in the middle of a transfer
+            bool lost = !buffer_->empty(); // if empty, the beginning was missed, or the loss already reported
             buffer_->clear();
             data.reset();
             return lost;
@@ -190,7 +190,7 @@ private:
     HighLevelCallbackInfo callback_;
     std::string_view form_;
     Handler handler_;
-    std::shared_ptr<Buffer> buffer_; // for the callback thread alone
+    std::shared_ptr<Buffer> buffer_; // used only on the callback thread
 };
 
 } // namespace streaming

@@ -28,7 +28,7 @@ struct TcpSocket::State {
     }
 };
 
-// The system's texts for an unknown host speak of name servers: "Host not found (non-authoritative), try again later".
+// Replaces the system's texts, which blame name servers: "Host not found (non-authoritative), try again later".
 class LookupErrors final : public std::error_category {
 public:
     static constexpr int ONLY_IPV6 = -1;
@@ -42,8 +42,8 @@ static const LookupErrors LOOKUP_ERRORS;
 
 #ifdef _WIN32
 
-// Shutting a socket down does not wake the threads that wait for it here, so they look up from time to time. Their
-// socket never blocks.
+// On Windows, shutting down a socket doesn't wake the threads that wait for it. They use a non-blocking socket instead,
+// and check for a shutdown from time to time.
 static constexpr bool BLOCKS = false;
 
 static bool is_ready(tcp::socket &socket, short events, std::chrono::milliseconds time_limit) {
@@ -75,13 +75,13 @@ static bool is_ready(tcp::socket &socket, short events, std::chrono::millisecond
     return ready != 0;
 }
 
-static void wait_for_bytes(tcp::socket &) {} // reading does
+static void wait_for_bytes(tcp::socket &) {} // reading blocks
 
 #ifndef MSG_NOSIGNAL
-#define MSG_NOSIGNAL 0 // Asio has switched the signal off for the whole socket
+#define MSG_NOSIGNAL 0 // Asio has disabled the signal for the whole socket
 #endif
 
-// Asio would wait for room.
+// Doesn't use Asio, which would block until there is room.
 static size_t write_now(tcp::socket &socket, std::span<const uint8_t> bytes, std::error_code &error) {
     ssize_t count = send(socket.native_handle(), bytes.data(), bytes.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
     if (count >= 0)
@@ -102,7 +102,7 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     state.connect_error = asio::error::timed_out;
     auto wait_for_lookup = asio::make_work_guard(state.context);
 
-    // Nothing can interrupt the system's name lookup. Its thread shares the state, so that we need not wait for it.
+    // The system's name lookup can't be interrupted. Its thread co-owns the state, so that it may outlive this call.
     auto look_up = [shared = state_, host, port] {
         asio::io_context context;
         tcp::resolver resolver(context);
@@ -146,7 +146,7 @@ std::error_code TcpSocket::connect(const std::string &host, int port, std::chron
     return state.shut_down ? asio::error::operation_aborted : std::error_code();
 }
 
-// By itself the system goes on for minutes, and what was sent long ago still arrives.
+// By default, the system retransmits for minutes, so stale requests would still arrive.
 void TcpSocket::limit_silence(std::chrono::milliseconds limit) {
 #if defined(TCP_USER_TIMEOUT) // Linux
     constexpr int OPTION = TCP_USER_TIMEOUT;
@@ -186,7 +186,7 @@ void TcpSocket::shut_down() {
     std::lock_guard lock(state_->mutex);
     state_->shut_down = true;
     state_->context.stop();
-    std::error_code ignored; // the peer may have been faster
+    std::error_code ignored; // the peer may already have closed the connection
     if (state_->connected)
         state_->socket.shutdown(tcp::socket::shutdown_both, ignored);
 }

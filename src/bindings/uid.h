@@ -9,8 +9,8 @@ inline constexpr std::string_view BASE58 = "123456789abcdefghijkmnopqrstuvwxyzAB
 
 std::string base58encode(uint64_t value);
 
-// Throws Error::INVALID_UID on a foreign character, and for a text above 64 bits.
+// Throws Error::INVALID_UID if text contains an invalid character or doesn't fit into 64 bits.
 uint64_t base58decode(std::string_view text);
 
-// Modules with a 64-bit UID answer to this one on the wire.
+// Returns the UID that a module with a 64-bit UID uses in packets.
 uint32_t uid64_to_uid32(uint64_t uid64);

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Where an interrupted thread leaves its stack. A thread that blocks signals may answer when nobody waits any
-// more, so it must claim the slot first.
+// Receives the stack trace of an interrupted thread. The thread has to claim the slot first, because one that blocks
+// signals may answer after the time-out.
 struct Slot {
     std::atomic<int> expected_thread = 0;
     StackTrace trace;
@@ -32,7 +32,7 @@ void leave_stack(int) {
 }
 
 bool wait_for_stack(int thread) {
-    constexpr long PATIENCE = 200'000'000; // ns; only threads that block signals need so long
+    constexpr long PATIENCE = 200'000'000; // ns; only threads that block signals take this long
     timespec deadline;
     clock_gettime(CLOCK_REALTIME, &deadline);
     deadline.tv_sec += (deadline.tv_nsec + PATIENCE) / 1'000'000'000;
@@ -42,7 +42,7 @@ bool wait_for_stack(int thread) {
             continue;
         if (slot.expected_thread.compare_exchange_strong(thread, 0))
             return false;
-        deadline.tv_sec++; // it is just answering
+        deadline.tv_sec++; // the thread has claimed the slot and is answering
     }
     return true;
 }
@@ -62,7 +62,7 @@ QString thread_name(int id) {
     if (id == getpid())
         return "main";
     const QString name = command_name(id);
-    return name == command_name(getpid()) ? QString() : name; // a thread without a name has that of its process
+    return name == command_name(getpid()) ? QString() : name; // unnamed threads inherit the name of the process
 }
 
 std::vector<ThreadStack> active_threads() {
@@ -78,7 +78,7 @@ std::vector<ThreadStack> active_threads() {
         const int thread = entry.toInt();
         slot.expected_thread = thread;
         if (syscall(SYS_tgkill, getpid(), thread, signal) != 0)
-            continue; // ended meanwhile
+            continue; // the thread has ended
         const bool answered = wait_for_stack(thread);
         stacks.push_back({thread, thread_name(thread), answered ? slot.trace : StackTrace()});
     }

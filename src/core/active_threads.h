@@ -8,12 +8,12 @@
 
 struct ThreadStack {
     int id;
-    QString name; // "main" for the first thread, empty when nobody has named it
+    QString name; // "main" for the main thread, empty for an unnamed one
     StackTrace trace;
 };
 
-// What every thread of the process is doing now. Each is interrupted by a signal for that, so blocking system
-// calls may return EINTR and must be repeated. One call at a time.
+// Returns the current stack traces of all threads. Each thread is interrupted by a signal, so its blocking system calls
+// may fail with EINTR and must be retried. Must not be called concurrently.
 std::vector<ThreadStack> active_threads();
 
 int current_thread_id();

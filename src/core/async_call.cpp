@@ -25,11 +25,10 @@ struct AsyncCall {
     int session_id;
 };
 
-// The queues and their threads. A call returns to the GUI thread in any case, to be destroyed there with all that
-// its callbacks hold.
+// Queues and their threads. Calls, and everything their callbacks captured, are destroyed in the GUI thread.
 class AsyncThreads {
 public:
-    // Never destroyed, so that the order in which the program's statics end doesn't matter.
+    // Never destroyed, so that the destruction order of static objects doesn't matter.
     static AsyncThreads &instance() {
         static AsyncThreads &threads = *new AsyncThreads;
         return threads;
@@ -73,7 +72,7 @@ public:
     }
 
     void next_session() {
-        std::deque<std::shared_ptr<AsyncCall>> forgotten; // destroyed after the lock
+        std::deque<std::shared_ptr<AsyncCall>> forgotten; // destroyed after the mutex is unlocked
         const std::lock_guard lock(mutex_);
         session_id_++;
         for (auto &[name, queue] : queues_) {
@@ -88,7 +87,7 @@ private:
         std::thread thread;
     };
 
-    // Nothing ends the thread, and its queue with it.
+    // Returns the next call. If there is none, removes the queue and returns null, which ends the thread.
     std::shared_ptr<AsyncCall> next_call(const QString &name) {
         const std::lock_guard lock(mutex_);
         const auto queue = queues_.find(name);
@@ -136,7 +135,7 @@ private:
 
     std::mutex mutex_;
     std::condition_variable drained_;
-    std::map<QString, Queue> queues_; // those that aren't empty, by name
+    std::map<QString, Queue> queues_; // by name; removed when empty
     std::vector<std::thread> ended_;  // to be joined
     int session_id_ = 1;
     bool stopping_ = false;

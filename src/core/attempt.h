@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// Does one step of a longer work. If it fails, the text says at what:
+// Runs one step of a longer operation. If it throws, what_failed is prepended to the message:
 //
 //     attempt("Could not open source file " + path + ": ", [&] { file.open(path); });
 template <class F> auto attempt(const QString &what_failed, F step) {

@@ -1,5 +1,4 @@
 #pragma once
 
-// Ends all that the program does beside its window, and waits for it: queued calls, polling and jobs. Disconnect
-// before, so that nobody waits for a device.
+// Runs queued calls, stops polling and jobs, and joins their threads. Disconnect first, or it waits for devices.
 void end_background_work();

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-// The lowest bits of a mask, bit 0 first.
+// Returns the lowest count bits of mask, bit 0 first.
 template <class T = bool> std::vector<T> to_bits(uint32_t mask, int count) {
     std::vector<T> bits;
     for (int i = 0; i < count; ++i)

@@ -7,12 +7,12 @@
 
 #include "core/exception_reporter.h"
 
-// A callback for results that nobody needs.
+// Callback for results and failures that need no handling.
 struct Ignore {
     template <class... Arguments> void operator()(const Arguments &...) const {}
 };
 
-// Takes the failures that nobody expects, so that none is forgotten by accident.
+// Default failure callback, so that no failure is ignored by accident.
 struct ReportFailure {
     void operator()(const Failure &failure) const { ExceptionReporter::report(failure); }
 };
@@ -25,9 +25,9 @@ template <class F, class... Arguments> void call_with(F &f, const Arguments &...
         f();
 }
 
-// A call that blocks, usually of a device, and what the GUI thread does afterwards.
+// A blocking call, usually to a device, with callbacks that run in the GUI thread.
 struct BlockingCall {
-    std::function<std::function<void()>()> run;    // on another thread; returns what is left to do in the GUI thread
+    std::function<std::function<void()>()> run;    // on another thread; returns a function for the GUI thread to run
     std::function<void(const Failure &)> on_error; // in the GUI thread
 
     template <class F, class R, class E>

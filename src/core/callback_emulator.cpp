@@ -16,10 +16,10 @@
 
 using Clock = std::chrono::steady_clock;
 
-// What the GUI thread and one polling thread share. Polling that starts again while the thread is still inside the
-// getter goes on in the same thread, so that a silent device never holds up more than one.
+// State shared by the GUI thread and one polling thread. If polling restarts while the thread is still inside the
+// getter, the thread is reused, so that a silent device never blocks more than one.
 struct CallbackEmulator::Polling {
-    // False if the thread has ended. A period of 0 ends it.
+    // Returns false if the thread has ended. A period of 0 ends it.
     bool set_period(std::chrono::milliseconds new_period) {
         const std::lock_guard lock(mutex);
         if (ended)
@@ -32,7 +32,7 @@ struct CallbackEmulator::Polling {
         return true;
     }
 
-    // Waits until the next call is due and returns the run that it belongs to. None ends the thread.
+    // Blocks until the next call is due. Returns the current run, or nothing if the thread has to end.
     std::optional<int> wait() {
         std::unique_lock lock(mutex);
         changed.wait_until(lock, last_call + period, [this] { return is_due; });
@@ -43,7 +43,7 @@ struct CallbackEmulator::Polling {
     }
 
     std::thread thread;
-    std::atomic<int> run = 0; // the outcome of a call is dropped when its run is over
+    std::atomic<int> run = 0; // incremented when polling stops; results of earlier runs are dropped
     std::atomic<bool> ended = false;
 
 private:
@@ -54,7 +54,7 @@ private:
     Clock::time_point last_call = Clock::now();
 };
 
-// The threads that have not been joined yet, among them those that only finish their last call.
+// Threads not joined yet, including those that are just finishing their last call.
 static std::vector<std::shared_ptr<CallbackEmulator::Polling>> &threads() {
     static auto &threads = *new std::vector<std::shared_ptr<CallbackEmulator::Polling>>;
     return threads;
@@ -104,7 +104,7 @@ void CallbackEmulator::set_period(int milliseconds) {
                         outcome();
                 });
             }
-            deliver(nullptr, [call = std::move(call)] {}); // what the callbacks hold ends in the GUI thread
+            deliver(nullptr, [call = std::move(call)] {}); // destroys the callbacks in the GUI thread
         });
     threads().push_back(polling_);
 }

@@ -7,11 +7,11 @@
 
 #include "core/blocking_call.h"
 
-// Turns a getter into a periodic callback: while the period is above 0, a thread of its own calls the getter
-// and brings each result to the GUI thread. A slow device delays only its own values.
+// Turns a getter into a periodic callback: while the period is above 0, a dedicated thread calls the getter and
+// delivers each result to the GUI thread. A slow device therefore delays only its own values.
 class CallbackEmulator : public QObject {
 public:
-    // The callbacks may leave out their argument. log_failure logs each failure with its stack trace.
+    // The callbacks may omit their argument. log_failure logs each failure with its stack trace.
     template <class G, class R, class E = Ignore>
     CallbackEmulator(QObject *parent, G getter, R on_result, E on_error = {}, bool log_failure = false)
         : QObject(parent),
@@ -19,15 +19,15 @@ public:
           log_failure_(log_failure) {}
     ~CallbackEmulator() override;
 
-    // GUI thread only. The first call follows at once, also after a change; the period runs from the start of
-    // one call to the start of the next. 0 stops without waiting for a running call, whose result is dropped.
+    // GUI thread only. The next call starts at once, even if polling was already running. The period is measured
+    // between the starts of two calls. 0 stops polling without waiting for a running call, whose result is dropped.
     void set_period(int milliseconds);
 
-    // Frees the threads that have ended since, which the next start of any polling does by itself. Returns how many.
+    // Joins the threads that have ended, and returns their number. Also done whenever a new polling thread starts.
     static int join_ended();
-    static int thread_count(); // of those that are left
+    static int thread_count(); // threads not joined yet
 
-    // Ends all polling of the program and waits for its threads, at most as long as a device call may take.
+    // Stops all polling and joins the threads. Blocks for at most the duration of one device call.
     static void join_all();
 
     struct Polling;
@@ -35,5 +35,5 @@ public:
 private:
     const BlockingCall call_;
     const bool log_failure_;
-    std::shared_ptr<Polling> polling_; // of the latest thread
+    std::shared_ptr<Polling> polling_; // shared with the latest thread
 };

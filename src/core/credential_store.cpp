@@ -18,9 +18,9 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Long enough for somebody who has to unlock the store first.
+// Long enough for the user to unlock the keyring.
 constexpr auto ANSWER_TIMEOUT = 30s;
-// A service that needs longer to fail doesn't answer: after 25 seconds the bus gives up on it.
+// If a job takes longer than this to fail, the service doesn't respond: D-Bus calls time out after 25 seconds.
 constexpr auto SILENCE = 20s;
 
 class Keychain final : public CredentialStore {
@@ -37,18 +37,18 @@ public:
 
     std::optional<QString> read(const QString &host, int port) override {
         const Answer answer = run([] { return new QKeychain::ReadPasswordJob(SERVICE); }, host, port);
-        known_[key(host, port)] = answer.secret; // empty if there is no entry: so says a store that is locked, too
+        known_[key(host, port)] = answer.secret; // empty if there is no entry: a locked keyring reports the same
         return answer.error == QKeychain::NoError ? std::optional(answer.secret) : std::nullopt;
     }
 
     bool write(const QString &host, int port, const QString &secret) override {
-        // What nobody has changed stays as it is. A store that was locked when the program started must not lose its
-        // secret when the program ends, and one that is locked by then needs no user to unlock it.
+        // Unchanged secrets aren't written: a keyring that was locked at startup must not lose its secret, and one that
+        // is locked on exit must not prompt the user for nothing.
         const auto known = known_.find(key(host, port));
         return (known != known_.end() && known->second == secret) || overwrite(host, port, secret);
     }
 
-    // A store that is locked removes nothing, without a word. It lets its user unlock it only for what is written.
+    // Overwrites the secret first: a locked keyring prompts the user for writes, but silently ignores removals.
     void remove(const QString &host, int port) override {
         if (overwrite(host, port, ""))
             run([] { return new QKeychain::DeletePasswordJob(SERVICE); }, host, port);
@@ -73,11 +73,11 @@ private:
         return run(make_job, host, port).error == QKeychain::NoError;
     }
 
-    // The job deletes itself, also when its answer comes too late.
+    // The job deletes itself, even if it finishes after the time-out.
     Answer run(const std::function<QKeychain::Job *()> &make_job, const QString &host, int port) {
         if (!answers_)
             return {QKeychain::NoBackendAvailable};
-        thread_.start(); // unless it runs already
+        thread_.start(); // no-op if already running
         const auto promise = std::make_shared<std::promise<Answer>>();
         QMetaObject::invokeMethod(&starter_, [=, this] {
             QKeychain::Job *job = make_job();
@@ -102,11 +102,12 @@ private:
         }
         if (answer.error != QKeychain::NoError && answer.error != QKeychain::EntryNotFound &&
             Clock::now() - start > SILENCE)
-            answers_ = false; // once is enough to wait for it
+            answers_ = false; // don't wait for it again
         return answer;
     }
 
-    // All jobs run here: each waits until the thread of the first one has heard that the one before has ended.
+    // All jobs run on this thread: the keychain library starts a job only after the thread that ran the first one has
+    // processed the end of the previous one.
     QThread thread_;
     QObject starter_;
     std::atomic<bool> answers_ = true;

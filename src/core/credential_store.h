@@ -5,7 +5,7 @@
 
 #include <QString>
 
-// Secrets that the user wants remembered, kept by the operating system.
+// Secrets that the user wants remembered, stored in the operating system's keyring.
 class CredentialStore {
 public:
     virtual ~CredentialStore() = default;
@@ -14,5 +14,5 @@ public:
     virtual void remove(const QString &host, int port) = 0;
 };
 
-// Needs the application object. In the GUI thread windows are drawn while it waits for the answer.
+// Requires the application object. While the GUI thread waits for the keyring, it handles all events except user input.
 CredentialStore &credentials();

@@ -14,7 +14,7 @@ struct Delivery {
 
 class Mailbox : public QObject {
 public:
-    // Never destroyed: threads may deliver until the very end of the program.
+    // Never destroyed, since threads may deliver until the process exits.
     static Mailbox &instance() {
         static Mailbox &mailbox = *new Mailbox;
         return mailbox;
@@ -49,7 +49,7 @@ private:
         return deliveries_.size();
     }
 
-    // There may be none left when a delivered function runs an event loop of its own.
+    // The queue may be empty if a delivered function has run a nested event loop.
     std::optional<Delivery> take() {
         const std::lock_guard lock(mutex_);
         if (deliveries_.empty())

@@ -16,7 +16,7 @@ class DeviceInfo;
 class PluginBase;
 class TabWindow;
 
-// A field of a record: reads like its value. Assigning another value marks the record as changed.
+// A field of a record, implicitly convertible to its value. Assigning a different value marks the record as changed.
 template <class T> class Field {
 public:
     explicit Field(AbstractInfo &record, T value = {}) : record_(record), value_(std::move(value)) {}
@@ -36,8 +36,8 @@ private:
     T value_;
 };
 
-// What the program knows of one thing that has a version: a device, an extension, a program, a language binding.
-// Only the GUI thread reads and changes records. They are shared; the links between them are weak.
+// Record of something that has a version: a device, an extension, a program or a language binding. GUI thread only.
+// Records are shared; links between devices, and from an extension to its board, are weak.
 class AbstractInfo {
 public:
     enum class Kind { quorb, quorblet, kvx, extension, tool, bindings };
@@ -46,17 +46,16 @@ public:
 
     const Kind kind;
     Field<QString> name{*this};
-    Field<QString> url_part{*this}; // names it in the lists of published versions, and in download paths
+    Field<QString> url_part{*this}; // identifies it in the lists of published versions and in download paths
     Field<Version> firmware_version_installed{*this};
     Field<Version> firmware_version_latest{*this};
 
-    // A device of unknown version is never outdated.
     bool has_update() const {
         return firmware_version_installed->is_known() &&
                firmware_version_installed.get() < firmware_version_latest.get();
     }
 
-    // A record is changed from the start. The inventory announces changed records in sync().
+    // New records count as changed, too. Inventory::sync() announces the changes.
     void mark_as_changed() { changed_ = true; }
 
     // For debugging.
@@ -101,13 +100,13 @@ public:
     QString get_combo_item() const;
 };
 
-// One enumerated device. make_device_info() gives the right one.
+// An enumerated device. Use make_device_info() to create an object of the right class.
 class DeviceInfo : public AbstractInfo {
 public:
-    // What the devices of a sort have in common.
+    // Properties shared by all devices of a type.
     struct Traits {
         Kind kind;
-        const char *quorblet_ports; // one letter each
+        const char *quorblet_ports; // one letter per port
         bool flashable_like_quorblet = false;
         bool can_have_extension = false;
     };
@@ -115,11 +114,11 @@ public:
     explicit DeviceInfo(const Traits &traits);
 
     const QString quorblet_ports;
-    const bool flashable_like_quorblet; // through the bootloader of modules, not as a main board
+    const bool flashable_like_quorblet; // through the bootloader for modules, not like a main board
     const bool can_have_extension;
 
     Field<QString> uid{*this};
-    Field<QString> connected_uid{*this}; // "0" at the top
+    Field<QString> connected_uid{*this}; // UID of the parent, "0" if there is none
     Field<QString> position{*this};      // port letter or stack position, in lower case
     Field<Version> hardware_version{*this};
     Field<int> device_identifier{*this};
@@ -128,15 +127,15 @@ public:
     QPointer<TabWindow> tab_window;
     std::array<std::shared_ptr<ExtensionInfo>, 2> extensions; // in the slots "ext0" and "ext1"
 
-    // Neither a port letter nor "0" to "9" is unique: a module that was plugged in while the board was running shares
-    // its port with the one before.
+    // Ports are not unique, neither letters nor "0" to "9": when a module is replaced while the board is running, the
+    // old one stays listed on the same port.
     using Connection = std::pair<QString, std::shared_ptr<DeviceInfo>>; // port, device
     std::weak_ptr<DeviceInfo> reverse_connection;                       // the parent
     std::vector<Connection> connections_items() const;
     std::vector<QString> connections_keys() const;
     std::vector<std::shared_ptr<DeviceInfo>> connections_values() const;
     std::vector<std::shared_ptr<DeviceInfo>> connections_get(const QString &port) const;
-    bool connections_add_item(const Connection &connection); // tells whether the port was taken already
+    bool connections_add_item(const Connection &connection); // returns whether the port was already taken
     void connections_remove_item(const Connection &connection);
     void connections_remove_value(const std::shared_ptr<DeviceInfo> &device);
 
@@ -175,5 +174,5 @@ bool is_kvx(int device_identifier);
 // "C/C++ Bindings"; empty for an unknown url part.
 QString get_bindings_name(const QString &url_part);
 
-// Positions are kept in lower case and shown as "A", "0", "Ext1".
+// Formats a position, which is stored in lower case, for display: "A", "0", "Ext1".
 QString position_text(const QString &position);

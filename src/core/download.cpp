@@ -28,7 +28,7 @@ static QSslConfiguration trusted_authorities() {
     return configuration;
 }
 
-// Without encryption, the first sign of a server is its answer. Then only these errors tell that there is none.
+// Plain HTTP has no handshake that would show whether the server was reached. Only these errors mean that it wasn't.
 static bool is_unreachable(QNetworkReply::NetworkError error) {
     return error == QNetworkReply::ConnectionRefusedError || error == QNetworkReply::HostNotFoundError ||
            error == QNetworkReply::UnknownNetworkError;
@@ -40,7 +40,7 @@ static bool is_about_dates(const QList<QSslError> &errors) {
     });
 }
 
-// What went wrong, in the terms of the header.
+// Throws the matching exception from the header.
 static void throw_error(const QNetworkReply &reply, bool encrypted, bool is_date_wrong) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     if (status >= 400)
@@ -55,13 +55,13 @@ static void throw_error(const QNetworkReply &reply, bool encrypted, bool is_date
 }
 
 struct Limits {
-    std::chrono::milliseconds silence; // since the last byte
+    std::chrono::milliseconds silence; // maximum time without new data
     std::optional<std::chrono::milliseconds> whole;
-    bool takes_web_page = false; // for texts: who reads them tells what is wrong
+    bool takes_web_page = false; // for text files, whose parsers reject it themselves
 };
 
-// In place of a file: from a network that wants a login first, or from a server that has moved its files. A device
-// would take it for its firmware.
+// Captive portals, and servers that have moved their files, send a web page instead of the file. Without this check, it
+// would be flashed as firmware.
 static bool is_web_page(const QNetworkReply &reply, QByteArray start) {
     if (start.startsWith("\xEF\xBB\xBF"))
         start.remove(0, 3);
@@ -70,18 +70,18 @@ static bool is_web_page(const QNetworkReply &reply, QByteArray start) {
            start.startsWith("<!") || start.startsWith("<?xml") || start.startsWith("<html");
 }
 
-// Gives each piece to take while it comes in. False if it was cancelled.
+// Passes each chunk to take() as it arrives. Returns false if cancelled.
 static bool download(const QUrl &url, const Limits &limits, const DownloadProgress &progress,
                      const std::function<void(const QByteArray &)> &take) {
     QNetworkRequest request(url);
     request.setTransferTimeout(static_cast<int>(limits.silence.count()));
-    // By itself Qt asks for compressed answers, and takes one that was cut for the whole.
+    // By default, Qt requests compressed replies, and accepts a truncated one as complete.
     request.setRawHeader("Accept-Encoding", "identity");
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
     if (url.scheme() == "https")
         request.setSslConfiguration(trusted_authorities());
 
-    QEventLoop loop; // first, since it gives the thread its timers
+    QEventLoop loop; // must come first: creates the event dispatcher that the timers need
     QNetworkAccessManager manager;
     const std::unique_ptr<QNetworkReply> reply(manager.get(request));
     bool encrypted = false, is_date_wrong = false, cancelled = false;
@@ -99,10 +99,10 @@ static bool download(const QUrl &url, const Limits &limits, const DownloadProgre
     });
     if (limits.whole)
         QTimer::singleShot(*limits.whole, reply.get(), &QNetworkReply::abort);
-    // Redirects and errors have bodies, too, which nobody wants.
     std::exception_ptr not_taken;
     QByteArray start;
     const auto take_piece = [&] {
+        // Redirects and errors have bodies, too.
         if (not_taken || reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt() / 100 != 2)
             return;
         try {
@@ -153,7 +153,7 @@ static QByteArray download_to_memory(const QUrl &url, const Limits &limits, cons
 
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress,
                    std::optional<std::chrono::milliseconds> limit) {
-    return download_to_memory(url, {timeout, limit}, progress, 256 * MEBIBYTE); // no published file is nearly as long
+    return download_to_memory(url, {timeout, limit}, progress, 256 * MEBIBYTE); // much larger than any published file
 }
 
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit) {

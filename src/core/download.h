@@ -10,36 +10,36 @@
 
 class QIODevice;
 
-// Downloads fail with one of these two, or with another std::runtime_error: a time-out while reading, say.
+// Downloads throw one of the exceptions below, or another std::runtime_error, e.g. for a time-out while reading.
 class HttpError : public std::runtime_error {
 public:
     HttpError(int status, const QString &reason);
-    const int status; // 404
+    const int status; // e.g. 404
 };
 
-// The server can't be reached, or isn't the one it claims to be.
+// The server can't be reached, or its identity can't be verified.
 class ConnectionError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Its certificate isn't valid at the time that this computer's clock shows, which is often wrong.
+// The certificate has expired or isn't valid yet, often because this computer's clock is wrong.
 class CertificateDateError : public ConnectionError {
     using ConnectionError::ConnectionError;
 };
 
-// Called for each piece that arrives; total is -1 while the size is unknown. Returning false cancels.
+// Called for each chunk received; total is -1 while the size is unknown. Return false to cancel.
 using DownloadProgress = std::function<bool(qint64 received, qint64 total)>;
 
-// Downloads a file and waits for it, so never call it in the GUI thread, but in a job, which can be stopped. Servers
-// are trusted by the system's authorities and by those in the resource file "CertChain.crt", which must be there. The
-// time-out counts from the last byte, the limit is for the whole transfer. A cancelled download gives a null array. A
-// web page in place of the file is a failure.
+// Downloads a file, and blocks until it is complete. Call it in a job, which can be stopped, never in the GUI thread.
+// HTTPS trusts the system's certificate authorities and those in the resource file "CertChain.crt", which must exist.
+// timeout applies to each wait for new data, limit to the whole transfer. Returns a null array if cancelled. Throws if
+// the server sends a web page instead of the file.
 QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress = {},
                    std::optional<std::chrono::milliseconds> limit = {});
 
-// A text of at most a few thousand lines, such as a list of versions. No server can keep it going.
+// Downloads a text of at most a few thousand lines, such as a list of versions. limit applies to the whole transfer.
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit = std::chrono::seconds(30));
 
-// The same for what is too large to be held in memory: it is written to the target while it comes in. Throws a
-// std::runtime_error when that can't take it.
+// Like the first urlopen(), for files too large to hold in memory: writes the data to target as it arrives. Throws
+// std::runtime_error if that fails.
 void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target);

@@ -118,7 +118,7 @@ QString active_threads_text() {
     return "\nActive Threads:\n\n" + blocks.join('\n');
 }
 
-// Returns when the window is closed. One that is still open when the program ends stays.
+// Blocks until the window is closed or the program ends. In the latter case, the window stays open.
 int run_window_process(const QStringList &arguments, const QByteArray &report, const std::stop_token &end) {
     auto process = std::make_unique<QProcess>();
     process->setProcessChannelMode(QProcess::ForwardedChannels);
@@ -129,18 +129,18 @@ int run_window_process(const QStringList &arguments, const QByteArray &report, c
     while (!process->waitForFinished(100) && process->state() != QProcess::NotRunning) {
         if (!end.stop_requested() || process->bytesToWrite() > 0)
             continue;
-        process.release(); // its destructor would end the window
+        process.release(); // the destructor would kill the window's process
         return SHOW_AGAIN;
     }
     const int code = process->exitCode();
-    // A window that can't be shown must neither hide the error for ever nor end the program.
+    // If the window can't be shown, its exit code must neither suppress the error for good nor end the program.
     return started && process->exitStatus() == QProcess::NormalExit && (code & ~(SHOW_AGAIN | QUIT)) == 0 ? code
                                                                                                           : SHOW_AGAIN;
 }
 
 } // namespace
 
-// What other threads add after the end of the reporter goes nowhere.
+// Failures that wait for their report window. Those added after end() are dropped.
 class ReportQueue {
 public:
     void add(Entry entry) {
@@ -154,7 +154,7 @@ public:
 
     void end() { end_.request_stop(); }
 
-    // One window after the other.
+    // Shows the reports one at a time, until end() is called.
     void show_all(const ExceptionReporter::Window &window) {
         QSet<QString> ignored;
         while (const auto entry = next()) {

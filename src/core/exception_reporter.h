@@ -12,12 +12,11 @@
 
 class ReportQueue;
 
-// Shows every exception that no code handles in a report window, which runs in a process of its own while this
-// one goes on. The user decides whether the same error is shown again and whether this program ends.
+// Shows every unhandled exception in a report window, which runs in its own process while this one continues. The user
+// decides whether to show the same error again, and whether to quit this program.
 //
-// main() makes the reporter before the application object, in the main thread; from then on fatal signals are
-// reported too. The application object's notify() runs its base class's within guard(), as a net for what
-// escapes a slot:
+// main() creates the reporter in the main thread, before the application object. From then on, fatal signals are
+// reported, too. The application's notify() must call its base class in guard(), in case a slot throws:
 //
 //     bool QuorbViewer::notify(QObject *receiver, QEvent *event) {
 //         bool handled = false;
@@ -25,21 +24,21 @@ class ReportQueue;
 //         return handled;
 //     }
 //
-// Without a reporter exceptions are only printed.
+// Without a reporter, exceptions are only printed.
 class ExceptionReporter {
 public:
-    // Shows a report and waits for its window's exit code: bit 0 means "show this error again", bit 1 "quit". Doesn't
-    // wait longer than until the reporter's end.
+    // Shows a report and returns the exit code of its window: bit 0 means "show this error again", bit 1 "quit". Must
+    // return early when end is requested.
     using Window = std::function<int(const QByteArray &report, const std::stop_token &end)>;
 
-    // arguments: of the program, without its name. The window gets them as well.
+    // arguments are those of the program, without its name. The window's process gets them, too.
     explicit ExceptionReporter(const QStringList &arguments);
-    explicit ExceptionReporter(Window window); // for tests: another window, and no signals
+    explicit ExceptionReporter(Window window); // for tests: custom window, no signal handlers
     ~ExceptionReporter();
 
     static void report(const Failure &failure) noexcept; // any thread, returns at once
 
-    // For what prevents the start of the program: waits until the user has closed the window.
+    // For errors that prevent the program from starting. Blocks until the user closes the window.
     void show_fatal(const Failure &failure) const;
 
 private:

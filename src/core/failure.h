@@ -9,15 +9,15 @@
 
 #include "core/stack_trace.h"
 
-// What a catch block knows of an exception. It may travel to another thread.
+// A caught exception and its stack trace. Can be passed to other threads.
 struct Failure {
     std::exception_ptr exception;
-    StackTrace trace; // of the throw
+    StackTrace trace; // where it was thrown
 
-    static Failure current(); // inside a catch block
+    static Failure current(); // call it in a catch block
 
     QString text() const;          // "Not connected (-8)"
-    bool is_error() const;         // the protocol's Error: the device didn't do it. Anything else is a fault of ours
+    bool is_error() const;         // the protocol's Error. Anything else from a device call is a bug in this program
     bool is(int error_code) const; // the protocol's Error with this code
     QString summary() const;       // "Error: Not connected (-8)"
     QString report() const;        // the stack trace, then the summary
@@ -25,8 +25,8 @@ struct Failure {
 
 void report_current_exception() noexcept;
 
-// Runs f wherever Qt, a thread or a foreign library calls our code. An exception goes to the crash reporter
-// and makes the result false.
+// Runs f and returns true. If f throws, reports the exception and returns false. Use it wherever Qt, a thread or a
+// third-party library calls our code.
 template <class F> bool guard(F &&f) noexcept {
     try {
         std::forward<F>(f)();
@@ -37,9 +37,9 @@ template <class F> bool guard(F &&f) noexcept {
     }
 }
 
-// Every thread of the program starts here: what its body throws is reported, its name (at most 15 bytes)
-// stands in crash reports, and even its stack overflow can be told.
+// Starts a thread. Use it for all threads, so that exceptions and stack overflows are reported. name (at most 15 bytes)
+// appears in crash reports.
 std::thread start_thread(const char *name, std::function<void()> body);
 
-// Gives the calling thread the stack on which signal handlers run. start_thread() does it; main() must.
+// Gives the calling thread a separate stack for signal handlers. Called by start_thread() and ExceptionReporter.
 void use_signal_stack();

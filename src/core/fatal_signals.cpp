@@ -17,7 +17,7 @@ namespace {
 
 constexpr int FATAL_SIGNALS[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 
-// Prepared while the program is healthy: a signal handler may not take memory.
+// Prepared in advance, because a signal handler must not allocate memory.
 std::vector<QByteArray> report_words;
 std::vector<char *> report_arguments;
 char uncaught_exception[2048];
@@ -28,19 +28,19 @@ void write_text(int file_descriptor, const char *text) {
 
 void show_report_window(int standard_input) {
     dup2(standard_input, STDIN_FILENO);
-    close_range(STDERR_FILENO + 1, ~0u, 0); // among them connections, which must end with the program
+    close_range(STDERR_FILENO + 1, ~0u, 0); // including connections, which must end with the program
     execv(report_arguments[0], report_arguments.data());
     _exit(127);
 }
 
-// Runs in a copy of the process, so that the program itself can end at once.
+// Runs in a forked process, so that the program itself can end at once.
 void write_report(const char *kind, const StackTrace &trace) {
     for (const int signal : FATAL_SIGNALS)
         ::signal(signal, SIG_DFL);
     sigset_t none;
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
-    alarm(60); // the copy may have inherited a lock that nobody will ever open
+    alarm(60); // in case of a deadlock: another thread may have held a mutex during the fork
 
     int pipe_ends[2];
     if (pipe(pipe_ends) != 0)
@@ -58,7 +58,7 @@ void write_report(const char *kind, const StackTrace &trace) {
 void handle_fatal_signal(int signal) {
     static std::atomic_flag dying;
     while (dying.test_and_set())
-        pause(); // another thread was first and ends the process
+        pause(); // another thread is already ending the process
 
     const StackTrace trace = StackTrace::here(2);
     if (_Fork() == 0) {
@@ -66,7 +66,7 @@ void handle_fatal_signal(int signal) {
         _exit(0);
     }
     ::signal(signal, SIG_DFL);
-    raise(signal); // comes when this handler returns
+    raise(signal); // delivered when this handler returns
 }
 
 void note_uncaught_exception() {

@@ -2,10 +2,9 @@
 
 #include <QStringList>
 
-// Memory faults, failed assertions and exceptions that nobody catches end the process at once, because its data
-// can't be trusted any more. From now on they leave another process behind, which gets the report on its standard
-// input.
+// Reports memory faults, failed assertions and uncaught exceptions. They still end the process at once, because its
+// data can't be trusted any more, but a forked process runs report_command and writes the report to its standard input.
 void report_fatal_signals(const QStringList &report_command);
 
-// Begins the report of an error that ends the program.
+// First line of the report about a fatal error.
 inline constexpr const char *FATAL_NOTICE = "!!!The following error is fatal. Exiting now.\n\n";

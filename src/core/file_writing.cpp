@@ -8,7 +8,7 @@
 
 std::optional<QString> FileReplacement::open(QIODevice::OpenMode mode,
                                              std::optional<QFileDevice::Permissions> permissions) {
-    // Unbuffered, since QSaveFile::commit() takes no notice of what it fails to write.
+    // Unbuffered, because QSaveFile::commit() ignores errors when it flushes the buffer.
     if (!file_.open(QIODevice::WriteOnly | QIODevice::Unbuffered | mode) ||
         (permissions && !file_.setPermissions(*permissions)))
         return file_.errorString();
@@ -16,7 +16,7 @@ std::optional<QString> FileReplacement::open(QIODevice::OpenMode mode,
 }
 
 std::optional<QString> FileReplacement::write(QByteArray piece) {
-    // A disk that fills up takes a part before it refuses.
+    // When the disk fills up, the last successful write may be partial.
     while (!piece.isEmpty()) {
         const qint64 written = file_.write(piece);
         if (written <= 0)
@@ -28,7 +28,7 @@ std::optional<QString> FileReplacement::write(QByteArray piece) {
 
 std::optional<QString> FileReplacement::commit() {
 #ifdef Q_OS_UNIX
-    if (fsync(file_.handle()) != 0) // a file server may find out only now that it has no room
+    if (fsync(file_.handle()) != 0) // a network file system may report only now that it is full
         return qt_error_string();
 #endif
     if (!file_.commit())

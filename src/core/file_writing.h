@@ -4,12 +4,13 @@
 
 #include <QSaveFile>
 
-// Gives a file new content, all of it or none: when the disk is full, the old file stays. Returns what went wrong.
+// Replaces a file atomically. If that fails, e.g. because the disk is full, the old file is kept. Returns the error
+// message, if any.
 [[nodiscard]] std::optional<QString> replace_file(const QString &path, const QByteArray &content,
                                                   QIODevice::OpenMode mode = {},
                                                   std::optional<QFileDevice::Permissions> permissions = {});
 
-// The same for content that comes in pieces. Until commit() succeeds, the old file stays.
+// Like replace_file(), for content written in pieces. The old file is kept until commit() succeeds.
 class FileReplacement {
 public:
     explicit FileReplacement(const QString &path) : file_(path) {}
@@ -23,5 +24,6 @@ private:
     QSaveFile file_;
 };
 
-// From now on, a file at its size limit and a closed console are errors to go on with. At first they end the program.
+// Ignores SIGXFSZ and SIGPIPE: writing beyond a size limit or to a closed console then returns an error instead of
+// killing the process.
 void survive_write_errors();

@@ -13,7 +13,7 @@ std::optional<int> to_number(const QString &text) {
     return valid ? std::optional(number) : std::nullopt;
 }
 
-// host|port|use authentication|remember secret|secret. The secret may contain "|"; only older versions put one there.
+// host|port|use authentication|remember secret|secret. Only older versions stored the secret here. It may contain "|".
 std::optional<HostInfo> parse_host_info(const QString &text) {
     const QStringList fields = text.split('|');
     if (fields.size() < 5)
@@ -46,7 +46,7 @@ std::vector<HostInfo> read_host_infos(int count, const SettingsStore &store) {
     return infos;
 }
 
-// Older versions kept the last host with its options, and only the names of the others.
+// Older versions stored the options of the last host only, and just the names of the others.
 std::vector<HostInfo> read_host_history(int count, const SettingsStore &store) {
     const auto flag = [&](const QString &key) {
         return store.read("Authentication", key).value_or("").compare("true", Qt::CaseInsensitive) == 0;
@@ -70,13 +70,13 @@ std::vector<HostInfo> read_host_history(int count, const SettingsStore &store) {
     return infos;
 }
 
-// The more recent one of two entries for the same host and port counts.
+// Returns the first entry for this host and port, which is the most recent one.
 auto find_host(const std::vector<HostInfo> &infos, const HostInfo &wanted) {
     return std::ranges::find_if(
         infos, [&](const HostInfo &info) { return info.host == wanted.host && info.port == wanted.port; });
 }
 
-// The entries as the settings have them: with no secret but those that older versions have left there.
+// Returns infos as written to the settings: without secrets, except those that an older version stored there.
 std::vector<HostInfo> without_secrets(std::vector<HostInfo> infos, const std::vector<HostInfo> &old_infos) {
     for (HostInfo &info : infos) {
         const bool was_there = std::ranges::any_of(old_infos, [&](const HostInfo &old) {
@@ -88,8 +88,8 @@ std::vector<HostInfo> without_secrets(std::vector<HostInfo> infos, const std::ve
     return infos;
 }
 
-// The secret service may make us wait for each question, so it is asked only about secrets that are or were remembered.
-// Returns what the settings have to have then: nothing that somebody else keeps.
+// Updates the credential store. Each access may block, so only secrets that are or were remembered are touched. Returns
+// the entries for the settings, without the secrets that are now in the store.
 std::vector<HostInfo> keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
                                    std::vector<HostInfo> stored_infos, CredentialStore &secrets) {
     for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
@@ -144,7 +144,7 @@ void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &stor
     if (old_infos.empty())
         old_infos = read_host_history(HOST_INFO_COUNT, store);
 
-    // The hosts go first: the program may be ended while it waits for the store of secrets.
+    // Write the hosts first: the program may be killed while it waits for the credential store.
     const std::vector<HostInfo> stored_infos = without_secrets(host_infos, old_infos);
     write_host_infos(stored_infos, store);
     const std::vector<HostInfo> remaining = keep_secrets(host_infos, old_infos, stored_infos, secrets);

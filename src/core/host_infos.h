@@ -10,7 +10,7 @@
 inline constexpr int HOST_INFO_COUNT = 10;
 inline constexpr int DEFAULT_PORT = 4223;
 
-// A host that the user has connected to, with the way to connect.
+// A host that the user has connected to, with its connection settings.
 struct HostInfo {
     QString host = "localhost";
     int port = DEFAULT_PORT;
@@ -21,7 +21,7 @@ struct HostInfo {
     bool operator==(const HostInfo &) const = default;
 };
 
-// At most count entries, the most recent first; never empty.
+// Returns at least one and at most count hosts, the most recent first.
 std::vector<HostInfo> get_host_infos(int count, const SettingsStore &store = settings(),
                                      CredentialStore &secrets = credentials());
 void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &store = settings(),

@@ -7,9 +7,9 @@
 #include <QString>
 #include <QUrl>
 
-// The text in which the IMU's calibration is shown, edited and kept on the download server.
+// Text format in which the IMU's calibration is displayed, edited, and stored on the download server.
 
-// As the device takes it: new value = (bias + raw value) * multiplier / divisor.
+// A calibration record as sent to the device: new value = (bias + raw value) * multiplier / divisor.
 //   0, 2, 4  gain of accelerometer, magnetometer, gyroscope: multiplier x, y, z, divisor x, y, z
 //   1, 3     bias of accelerometer, magnetometer: x, y, z
 //   5        bias of the gyroscope: x, y, z and the low temperature, x, y, z and the high temperature
@@ -19,10 +19,10 @@ struct ImuCalibration {
     bool operator==(const ImuCalibration &) const = default;
 };
 
-// In the order of the text. Throws std::invalid_argument with the reason if any record can't be read.
+// Returns the records in text order. Throws std::invalid_argument with the reason if one of them can't be parsed.
 std::vector<ImuCalibration> parse_imu_calibration(const QString &text);
 
 QString format_imu_calibration(const std::vector<ImuCalibration> &calibrations);
 
-// Where the maker keeps what was measured for this device at the factory.
+// Returns the download URL of the device's factory calibration.
 QUrl get_imu_calibration_url(const QString &uid);

@@ -50,7 +50,7 @@ void Inventory::remove_info(const QString &uid) {
 }
 
 void Inventory::sync() {
-    std::vector<std::shared_ptr<AbstractInfo>> changed; // few of many
+    std::vector<std::shared_ptr<AbstractInfo>> changed; // usually few, so only these are sorted
     for (const auto &[uid, info] : infos_) {
         if (const auto *device = dynamic_cast<DeviceInfo *>(info.get())) {
             for (const auto &extension : device->extensions) {
@@ -64,7 +64,7 @@ void Inventory::sync() {
     sort_by_name(changed);
     for (const auto &info : changed) {
         if (!std::exchange(info->changed_, false))
-            continue; // a listener has announced it
+            continue; // already announced by a slot that called sync()
         if (const auto device = std::dynamic_pointer_cast<DeviceInfo>(info))
             emit info_changed(device->uid);
     }
@@ -170,7 +170,7 @@ bool Inventory::update_firmware_version_latest(AbstractInfo &info) const {
         for (const auto &bindings : board->bindings_infos.get())
             changed |= update_firmware_version_latest(*bindings);
     }
-    // The board's row shows an update of anything on it.
+    // The board's row also shows updates of its extensions and software.
     if (changed)
         info.mark_as_changed();
     return changed;

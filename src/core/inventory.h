@@ -10,11 +10,11 @@
 
 #include "core/device_info.h"
 
-// What the maker's server offers under one url part.
+// Versions that the manufacturer's server offers for one url part.
 struct PublishedVersions {
     QString name;
     Version firmware_version_latest;
-    std::vector<Version> firmware_versions; // in the order of the server's list
+    std::vector<Version> firmware_versions; // in the server's order
 };
 
 struct LatestFirmwares {
@@ -28,7 +28,7 @@ struct LatestFirmwares {
     Table bindings_infos;
 };
 
-// The records of the present connection, and the latest versions of everything. Belongs to the GUI thread.
+// Records of the current connection, and the latest versions of everything. GUI thread only.
 class Inventory : public QObject {
     Q_OBJECT
 
@@ -40,36 +40,36 @@ public:
 
     void add_info(const std::shared_ptr<DeviceInfo> &info);
     void remove_info(const QString &uid);
-    // Announces every changed device.
+    // Emits info_changed() for every changed device.
     void sync();
 
-    std::shared_ptr<AbstractInfo> get_info(const QString &uid) const; // also the viewer's and the daemon's
+    std::shared_ptr<AbstractInfo> get_info(const QString &uid) const; // also for UID_QUORBV and UID_QUORBD
     std::shared_ptr<DeviceInfo> get_device_info(const QString &uid) const;
 
-    // Sorted by name. These are copies, safe to walk while devices come and go.
+    // Sorted by name. The lists are copies, so devices may come and go during an iteration.
     std::vector<std::shared_ptr<AbstractInfo>> get_infos() const;
     std::vector<std::shared_ptr<DeviceInfo>> get_device_infos() const;
-    std::vector<std::shared_ptr<DeviceInfo>> get_connected_infos(const QString &uid) const; // to the device
+    std::vector<std::shared_ptr<DeviceInfo>> get_connected_infos(const QString &uid) const; // attached to uid
     std::vector<std::shared_ptr<DeviceInfo>> get_quorb_infos() const;
-    std::vector<std::shared_ptr<DeviceInfo>> get_quorblet_infos() const; // and KVX
+    std::vector<std::shared_ptr<DeviceInfo>> get_quorblet_infos() const; // including KVX
     std::vector<std::shared_ptr<ExtensionInfo>> get_extension_infos() const;
 
-    // Visits every device: boards by name, below each what is attached to it in the order of connection.
-    // visit(device, parent_row) returns the device's own row, which its children get as their parent.
+    // Visits every device: boards by name, each followed by the devices attached to it, in the order of connection.
+    // visit(device, parent_row) returns the device's own row, which is passed to its children as parent_row.
     template <class Row, class Visit> void walk_devices(Row root, Visit visit) const;
 
     const LatestFirmwares &get_latest_fws() const { return latest_fws_; }
     void update_latest_fws(const LatestFirmwares &latest);
     void reset_latest_fws() { update_latest_fws({}); }
     Version get_latest_fw(const AbstractInfo &info) const;
-    // Fills in the latest versions of the record and of all that belongs to it. Tells whether any has changed.
+    // Updates the latest version in the record and in those that belong to it. Returns whether any has changed.
     bool update_firmware_version_latest(AbstractInfo &info) const;
 
 signals:
     void info_changed(const QString &uid);
 
 private:
-    std::vector<std::pair<QString, std::shared_ptr<AbstractInfo>>> infos_; // in the order in which they were added
+    std::vector<std::pair<QString, std::shared_ptr<AbstractInfo>>> infos_; // in insertion order
     LatestFirmwares latest_fws_;
 };
 

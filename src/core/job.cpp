@@ -15,7 +15,7 @@ struct Job {
 
 thread_local std::stop_token current_job{};
 
-// Those that have not been joined yet. Only the GUI thread uses it.
+// Jobs whose threads haven't been joined yet. GUI thread only.
 std::vector<std::unique_ptr<Job>> &jobs() {
     static auto &jobs = *new std::vector<std::unique_ptr<Job>>;
     return jobs;
@@ -46,7 +46,7 @@ std::stop_source start_job(QPointer<QObject> context, BlockingCall call) {
     job.thread = start_thread("job", [&job, context, call = std::move(call)]() mutable {
         current_job = job.stop.get_token();
         auto outcome = outcome_of(call);
-        // The call goes along, so that what its callbacks hold ends in the GUI thread.
+        // The call is passed along, so that everything its callbacks captured is destroyed in the GUI thread.
         deliver(context, [call = std::move(call), outcome = std::move(outcome), stopped = current_job] {
             if (!stopped.stop_requested())
                 outcome();
@@ -72,6 +72,6 @@ void wait_for_jobs() {
         for (const auto &job : jobs())
             job->thread.join();
         jobs().clear();
-        async_event_handler(); // drops their results, which may have work of their own to end
-    } while (!jobs().empty()); // what a result of something else has begun
+        async_event_handler(); // destroys their results, whose destructors may stop other work, such as a data logger
+    } while (!jobs().empty()); // other deliveries may have started new jobs
 }

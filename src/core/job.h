@@ -12,7 +12,7 @@
 #include "core/blocking_call.h"
 #include "core/deliver.h"
 
-// Long work beside the window, such as a download or flashing, on a thread of its own:
+// Runs a long operation, such as a download or flashing, on its own thread:
 //
 //     job_ = run_job(
 //         this,
@@ -25,28 +25,28 @@
 //         },
 //         [this] { label_->setText("Done"); }, [this](const Failure &failure) { label_->setText(failure.text()); });
 //     ...
-//     job_.request_stop(); // nothing of the job reaches the window any more
+//     job_.request_stop(); // from now on, none of the job's callbacks run
 
 std::stop_source start_job(QPointer<QObject> context, BlockingCall call);
 
-// GUI thread only. Exactly one of the callbacks runs, in the GUI thread; none if context is gone by then or the job was
-// stopped. Each may leave out its argument. The death of context alone doesn't stop the work: it may be a write.
+// GUI thread only. Exactly one callback runs, in the GUI thread, or none if context has been destroyed or the job was
+// stopped. Callbacks may omit their argument. Destroying context doesn't stop the job: it may be writing to a device.
 template <class F, class R = Ignore, class E = ReportFailure>
 std::stop_source run_job(QObject *context, F function, R on_result = {}, E on_error = {}) {
     return start_job(context, BlockingCall(std::move(function), std::move(on_result), std::move(on_error)));
 }
 
-struct JobStopped {}; // no std::exception, so that nobody takes it for a failure
+struct JobStopped {}; // not a std::exception, so that no handler mistakes it for a failure
 
-// Throws that inside a stopped job, to end it there. Call it wherever the job may be left: between two pages, not in
-// one.
+// Throws JobStopped if the calling job has been stopped. Call it wherever the job can safely be aborted: between two
+// pages, not within one.
 void check_job();
 
-// Of the job that calls it, for what can wait long by itself. Elsewhere nobody can request a stop.
+// Returns the calling job's stop token, for long blocking operations. Outside of jobs, no stop is ever requested.
 std::stop_token job_token();
 
-// Makes a function for the job to call, such as its progress: f then runs in the GUI thread, in the order of the calls,
-// while context lives and the job isn't stopped.
+// Wraps f so that a job can call it, e.g. to show its progress. f then runs in the GUI thread, in the order of the
+// calls, while context exists and the job isn't stopped.
 template <class F> auto in_gui_thread(QObject *context, F f) {
     return [context = QPointer<QObject>(context), f = std::make_shared<F>(std::move(f))](auto... arguments) {
         deliver(context, [f, job = job_token(), arguments...] {
@@ -56,9 +56,9 @@ template <class F> auto in_gui_thread(QObject *context, F f) {
     };
 }
 
-// Lets a job ask the user something, and waits for the answer: ask(promise) shows the question in the GUI thread, and
-// keeps the promise until it has an answer. If context or the question is gone before, the job fails. On another thread
-// use a QPointer that was made in the GUI thread, as for deliver().
+// Asks the user a question, and blocks the job until it is answered. ask(promise) shows the question in the GUI thread;
+// the answer is stored in promise. If context or promise is destroyed first, the job fails. The QPointer must have been
+// created in the GUI thread, as for deliver().
 template <class Answer, class F> Answer ask_user(const QPointer<QObject> &context, F ask) {
     auto promise = std::make_shared<std::promise<Answer>>();
     std::future<Answer> answer = promise->get_future();
@@ -71,4 +71,4 @@ template <class Answer, class F> Answer ask_user(const QPointer<QObject> &contex
     return answer.get();
 }
 
-void wait_for_jobs(); // stops all, and waits until they have ended
+void wait_for_jobs(); // stops all jobs and joins their threads

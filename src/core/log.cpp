@@ -13,7 +13,7 @@ static void write_message(QtMsgType type, const QMessageLogContext &context, con
                              .arg(QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd HH:mm:ss"),
                                   type == QtFatalMsg ? "CRITICAL" : "ERROR", QFileInfo(context.file).fileName(),
                                   QString::number(context.line), message);
-    std::fputs(qUtf8Printable(line), stderr); // in one piece, other threads write too
+    std::fputs(qUtf8Printable(line), stderr); // in one call, since other threads write, too
 }
 
 void install_log() {

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Enough for the longest number without an exponent: 309 digits before the point, 1074 behind it.
+// Enough for the longest number without an exponent: 309 digits before the decimal point, 1074 after it.
 constexpr std::size_t LONGEST_NUMBER = 1400;
 
 QString format_with_unit(double value, const char *unit) {

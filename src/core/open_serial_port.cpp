@@ -12,7 +12,7 @@ void open_serial_port(QSerialPort &port, const QString &path) {
         return;
     if (port.error() != QSerialPort::PermissionError)
         throw SerialPortError(SerialPortError::OTHER, port.errorString());
-    // The port gives the same error when another program has it.
+    // QSerialPort reports the same error if another program is using the port.
     if (QFileInfo(path).isWritable())
         throw SerialPortError(SerialPortError::BUSY, QString::fromStdString(std::generic_category().message(EBUSY)));
     throw SerialPortError(SerialPortError::NO_PERMISSION, port.errorString());

@@ -12,9 +12,8 @@ public:
 
     SerialPortError(Reason reason, const QString &text) : std::runtime_error(text.toStdString()), reason(reason) {}
 
-    const Reason reason; // BUSY: another program has the port
+    const Reason reason; // BUSY: another program is using the port
 };
 
-// Opens the port at this path, with 115200 baud, 8 data bits, 1 stop bit and neither parity nor flow control. Throws
-// SerialPortError.
+// Opens the port with 115200 baud, 8 data bits, 1 stop bit, no parity and no flow control. Throws SerialPortError.
 void open_serial_port(QSerialPort &port, const QString &path);

@@ -8,11 +8,11 @@
 // A serial port that belongs to a USB device.
 struct SerialPort {
     QString path;        // "/dev/ttyACM0"
-    QString description; // for choosers: "/dev/ttyACM0 - OXA Quorb (ACM)"
-    QString opaque;      // whatever the caller of get_serial_ports() marks its ports with, such as "atmel"
+    QString description; // for combo boxes: "/dev/ttyACM0 - OXA Quorb (ACM)"
+    QString opaque;      // label passed to get_serial_ports() by the caller, such as "atmel"
 };
 
-// Those of the system, then those of the resource file "serial_ports.ini", which may list others, a section each:
+// Returns the system's ports, then those in the optional resource file "serial_ports.ini", one section each:
 //
 //     [Board on my desk]
 //     Path = /dev/pts/7

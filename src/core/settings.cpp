@@ -18,7 +18,7 @@ bool is_comment(const QString &line) {
     return line.startsWith('#') || line.startsWith(';');
 }
 
-// The lines of a section, without its header.
+// Returns the line range of a section, without its header.
 std::pair<int, int> find_section(const QStringList &lines, const QString &section) {
     const auto is_wanted = [&](const QString &line) { return line.trimmed() == '[' + section + ']'; };
     const auto header = std::find_if(lines.begin(), lines.end(), is_wanted);
@@ -85,12 +85,12 @@ std::optional<QString> IniFile::read(const QString &section, const QString &key)
 bool IniFile::write(const std::vector<Entry> &entries) {
     const auto old_lines = lines();
     if (!old_lines)
-        return false; // there, but unreadable: writing would lose the rest of it
+        return false; // exists but can't be read: writing would lose its other entries
     QStringList lines = *old_lines;
     for (const Entry &entry : entries)
         set_entry(lines, entry);
     if (lines == *old_lines)
-        return true; // the program saves its hosts each time it ends
+        return true; // common, since the hosts are saved at every exit
 
     QDir().mkpath(QFileInfo(path_).path());
     const auto error = replace_file(path_, (lines.join('\n') + '\n').toUtf8());

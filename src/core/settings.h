@@ -6,7 +6,7 @@
 
 #include <QString>
 
-// Texts that the program keeps for its user. Nothing is cached: every read looks anew, every write is there at once.
+// Per-user settings. Not cached: every read and write accesses the store.
 class SettingsStore {
 public:
     struct Entry {
@@ -15,11 +15,11 @@ public:
 
     virtual ~SettingsStore() = default;
     virtual std::optional<QString> read(const QString &section, const QString &key) const = 0;
-    // What belongs together is written together, so that whoever ends the program meanwhile doesn't split it.
+    // Write related entries in one call: IniFile then saves all or none of them, even if the program is killed.
     virtual bool write(const std::vector<Entry> &entries) = 0;
 };
 
-// Keeps all lines that it doesn't know, and replaces the file as a whole: a failed write leaves the old one intact.
+// Keeps unknown lines. Replaces the file atomically, so a failed write leaves the old one intact.
 class IniFile final : public SettingsStore {
 public:
     explicit IniFile(const QString &path) : path_(path) {}
@@ -31,7 +31,7 @@ private:
     const QString path_;
 };
 
-// Where programs of this operating system keep their settings.
+// Returns the usual settings store of this operating system.
 std::unique_ptr<SettingsStore> system_settings();
 SettingsStore &settings();
 

@@ -27,8 +27,8 @@ const char *base_name(const char *path) {
     return slash ? slash + 1 : path;
 }
 
-// std::function and the like fill a dozen lines that tell nothing. Our own functions may stand there with such a
-// file too, when the compiler has inlined a library function into them.
+// Frames of std::function and the like are just noise. The file alone doesn't identify them: our own functions have a
+// library file, too, where the compiler has inlined a library function.
 bool belongs_to_standard_library(const char *function, const char *file) {
     if (!std::strstr(file, "/include/c++/"))
         return false;
@@ -74,15 +74,15 @@ template <class Print> void print_frame(std::uintptr_t address, Print &print) {
 
 } // namespace
 
-// C++ exceptions don't know where they were thrown, so each throw leaves its trace here for the catch block.
+// C++ exceptions don't record where they were thrown, so each throw stores its trace here for the catch block.
 struct ThrowRecord {
     const void *exception = nullptr;
     StackTrace trace;
 };
 static thread_local constinit ThrowRecord last_throw;
 
-// Takes the place of the C++ runtime's function of this name, which every throw expression calls. The compiler
-// knows that name with types of its own, hence the detour.
+// Replaces the C++ runtime's __cxa_throw(), which every throw expression calls. The compiler has a built-in declaration
+// of that name with different types, hence the alias.
 extern "C" void throw_with_trace(void *exception, void *type, void (*destructor)(void *)) __asm__("__cxa_throw");
 
 void throw_with_trace(void *exception, void *type, void (*destructor)(void *)) {
@@ -96,7 +96,7 @@ __attribute__((noinline)) StackTrace StackTrace::here(int skipped_functions) noe
     StackTrace trace;
     const auto add = [](void *data, std::uintptr_t address) {
         auto &trace = *static_cast<StackTrace *>(data);
-        if (address == UINTPTR_MAX) // stands below a thread's first function
+        if (address == UINTPTR_MAX) // end marker below a thread's first function
             return 1;
         trace.frames_[trace.size_++] = address;
         return trace.size_ == trace.frames_.size() ? 1 : 0;

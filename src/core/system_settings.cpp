@@ -1,4 +1,4 @@
-// One store for each operating system.
+// One implementation for each operating system.
 #include "core/settings.h"
 
 #include <QDebug>
@@ -20,7 +20,7 @@ namespace {
 
 constexpr const char *REGISTRY_KEY = "HKEY_CURRENT_USER\\Software\\Quenlo\\Quorbv";
 
-// Flags and the port are numbers in the registry; everywhere else they are the texts that SettingsStore speaks of.
+// Stores flags and the port as numbers, and converts them from and to the strings of SettingsStore.
 class Registry final : public SettingsStore {
 public:
     std::optional<QString> read(const QString &, const QString &key) const override {

@@ -5,11 +5,10 @@
 #include <QByteArray>
 #include <QString>
 
-// Nothing for bytes that are no text: QString::fromUtf8 would put replacement characters there.
+// Returns nothing if the bytes aren't valid UTF-8. QString::fromUtf8() would insert replacement characters instead.
 std::optional<QString> decode_utf8(const QByteArray &bytes);
-// The same for what somebody is still writing: leaves out a character at its end that isn't complete yet.
+// Like decode_utf8(), for text that is still being written: drops an incomplete character at the end.
 std::optional<QString> decode_growing_utf8(const QByteArray &bytes);
 
-// For files of the user's, which may be older than UTF-8: otherwise in the encoding of this computer, or in that of
-// Windows in western countries.
+// Decodes a user's file, which may predate UTF-8. Falls back to the locale's encoding, then to Windows-1252.
 QString decode_text(const QByteArray &bytes);

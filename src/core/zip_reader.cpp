@@ -26,7 +26,7 @@ long ZipReader::check(long result, long worst) const {
 }
 
 bool ZipReader::next() {
-    do { // a warning is about what doesn't matter here, such as a name that this system can't write
+    do { // warnings don't matter here, e.g. about a name that can't be represented on this system
         if (check(archive_read_next_header(reader_.get(), &entry_), ARCHIVE_WARN) == ARCHIVE_EOF)
             return false;
     } while (archive_entry_filetype(entry_) == AE_IFDIR);

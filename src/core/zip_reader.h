@@ -9,22 +9,22 @@
 struct archive;
 struct archive_entry;
 
-// The files in a ZIP archive, one after the other, in the order in which they lie in it:
+// Reads the files in a ZIP archive one by one, in archive order:
 //
 //     ZipReader zip(file);
 //     while (zip.next())
 //         if (zip.name().endsWith(".class"))
 //             examine(zip.read(MAX_SIZE));
 //
-// Throws std::runtime_error, with the cause as its text, for a damaged archive.
+// Throws std::runtime_error with the reason if the archive is damaged.
 class ZipReader {
 public:
-    explicit ZipReader(const QByteArray &archive); // has to outlive this
-    explicit ZipReader(const QFile &file);         // likewise, and open
+    explicit ZipReader(const QByteArray &archive); // must outlive the reader
+    explicit ZipReader(const QFile &file);         // must be open and outlive the reader
 
     bool next(); // false at the end
     QString name() const;
-    QByteArray read(int max_size); // throws if the present file is larger
+    QByteArray read(int max_size); // throws if the current file is larger
 
 private:
     ZipReader();

@@ -6,7 +6,7 @@
 
 using Words = std::map<std::string, std::string>;
 
-// Puts the words in the places of their names between dollar signs.
+// Replaces each name between dollar signs by its word.
 static std::string fill(std::string_view text, const Words &words) {
     std::string filled;
     for (size_t begin; (begin = text.find('$')) != text.npos;) {
@@ -50,7 +50,7 @@ static std::string record_name(const std::string &function) {
     return name;
 }
 
-// The shapes that most callback settings have, declared in callback.h. Empty for any other record.
+// Returns the record in callback.h that has these fields, as most callback settings do. Empty if there is none.
 static std::string shared_record(const std::vector<Field> &fields) {
     std::string form = names(fields);
     if (form == "period, value_has_to_change")
@@ -91,8 +91,8 @@ static void write_record(std::ostream &out, const std::string &function, const s
                 {{"record", name}, {"fields", names(fields)}});
 }
 
-// The fields of a low-level function that carry the chunks: X_length, X_chunk_offset and X_chunk_data (or X_data, when
-// all fits into one packet).
+// The fields of a low-level function that carry the chunks: X_length, X_chunk_offset and X_chunk_data (or X_data, if
+// everything fits into one packet).
 struct Stream {
     std::string name;
     Field data;
@@ -108,7 +108,7 @@ struct Stream {
         }
     }
 
-    // What the caller of the high-level function sees of the fields.
+    // Returns the fields as the caller of the high-level function sees them.
     std::vector<Field> whole(const std::vector<Field> &fields) const {
         std::vector<Field> visible;
         for (const Field &field : fields) {

@@ -60,7 +60,7 @@ static std::vector<Field> parse_form(const std::string &form) {
     return fields;
 }
 
-// A key that nobody reads is a misspelled one.
+// Throws on unknown keys, which are probably misspelled.
 static void check_keys(const Json &json, std::initializer_list<std::string_view> keys) {
     for (const auto &[key, value] : json.items()) {
         if (std::find(keys.begin(), keys.end(), key) == keys.end())
@@ -102,7 +102,7 @@ template <class T> static const T &find_named(const std::vector<T> &items, const
     return *found;
 }
 
-// What a handler gets of the fields of a chunk: no length and offset, and all the data.
+// Returns the values for the handler: the fields of a chunk without length and offset, but with the data of all chunks.
 static std::vector<Field> assembled_values(const std::vector<Field> &chunk, const std::string &roles) {
     std::vector<Field> values;
     std::istringstream words(roles);

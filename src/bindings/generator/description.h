@@ -5,38 +5,39 @@
 #include <utility>
 #include <vector>
 
-// A file in devices/ describes a device kind, one in device_families/ what the kinds of a family have in common:
-// - class: "QuorbletVoltage". Its first word and url_part make the name of the module, "quorblet_voltage".
-// - identifier, display_name, url_part, api_version: only of a kind. Its tab's folder and its stand-in in simulator/
-//   are named by the url_part.
-// - family: the base class, "Device" or one of device_families/. description: the comment above the class.
-// - functions: {"id": 1, "name": "get_voltage", "request": "channel:B", "response": "H"}. One without an answer is
-//   acknowledged if it has "response_expected": true.
+// A file in devices/ describes a device kind, a file in device_families/ what the kinds of a family have in common:
+// - class: "QuorbletVoltage". Its first word and url_part form the name of the generated files, "quorblet_voltage".
+// - identifier, display_name, url_part, api_version: only for device kinds. The folder of the tab and the stand-in in
+//   simulator/ are named after url_part.
+// - family: the base class, "Device" or one from device_families/. description: the comment above the class.
+// - functions: {"id": 1, "name": "get_voltage", "request": "channel:B", "response": "H"}. Functions without a response
+//   are acknowledged if they have "response_expected": true.
 // - callbacks: {"id": 13, "name": "CALLBACK_VOLTAGE", "payload": "H"}, with "second_name" for an alias.
-// - high_level_functions: {"name": "write", "kind": "write", "stream": "Message"} moves data of any length by
-//   write_low_level. The kinds stand in description.cpp, "length" is that of a "fixed read", and "stream" is the word
-//   for the data in error messages.
-// - high_level_callbacks: {"name": "CALLBACK_READ", "roles": "length offset data"} is put together from
-//   CALLBACK_READ_LOW_LEVEL, whose fields have these roles; "pass" is for others. "length" is a fixed one.
+// - high_level_functions: {"name": "write", "kind": "write", "stream": "Message"} transfers data of any length through
+//   write_low_level. description.cpp lists the kinds, "length" is only for a "fixed read", and "stream" names the data
+//   in error messages.
+// - high_level_callbacks: {"name": "CALLBACK_READ", "roles": "length offset data"} is assembled from
+//   CALLBACK_READ_LOW_LEVEL, whose fields have these roles. Other fields have the role "pass". "length" is for data of
+//   a fixed length.
 // - constants: {"RATE": {"1HZ": 0}} becomes RATE_1HZ.
 //
-// Requests, answers and payloads have a token for each field, "name:type" or the type alone: b B h H i I q Q for
-// integers of 8 to 64 bits (capitals have no sign), f float, ! bool, c character, 3H an array, 20s a text.
+// Requests, responses and payloads have one token per field, "name:type" or just the type: b B h H i I q Q for integers
+// of 8 to 64 bits (capitals are unsigned), f float, ! bool, c character, 3H an array, 20s a text.
 //
-// The simulated device tells from the names what belongs together, so keep to them:
-// - set_x changes what get_x or is_x answers, and write_x what read_x does. enable_x and disable_x go with
-//   is_x_enabled, x_on and x_off with is_x_on.
-// - CALLBACK_X carries the values of get_x, as get_x_callback_configuration or get_x_callback_period says;
-//   CALLBACK_X_REACHED follows get_x_callback_threshold and get_debounce_period.
+// The simulated device finds related functions by their names, so follow these rules:
+// - set_x changes the answer of get_x or is_x, and write_x that of read_x. enable_x and disable_x belong to
+//   is_x_enabled, x_on and x_off to is_x_on.
+// - CALLBACK_X carries the values of get_x, and is sent according to get_x_callback_configuration or
+//   get_x_callback_period. CALLBACK_X_REACHED is sent according to get_x_callback_threshold and get_debounce_period.
 // - A field has the same name and type in the setter and in the getter.
-// Whatever differs needs a line in the stand-in.
+// Exceptions need a line in the stand-in.
 
-// One value of a request, an answer or a callback, as the generated code declares it.
+// A value of a request, response or callback, as declared in the generated code.
 struct Field {
     static constexpr int ANY_COUNT = -1;
 
     std::string name, element; // the element's C++ type
-    int count = 0;             // of an array, ANY_COUNT for a vector, 0 for a single value
+    int count = 0;             // size of an array, ANY_COUNT for a vector, 0 for a single value
 
     std::string type() const;
     std::string parameter() const;
@@ -54,10 +55,10 @@ struct CallbackFunction {
     std::vector<Field> values;
 };
 
-// Moves data of any length by calls of its low-level function.
+// Transfers data of any length through its low-level function.
 struct HighLevelFunction {
     std::string name, kind, stream;
-    int length; // of a fixed read
+    int length; // only for a fixed read
     Function low_level;
 };
 
@@ -68,7 +69,7 @@ struct HighLevelCallback {
     std::vector<Field> values;
 };
 
-// What a file says about a device kind, or about the functions that a family of kinds has in common.
+// The content of a file that describes a device kind, or the functions that the kinds of a family have in common.
 struct Description {
     std::string file_name;
     std::string class_name, family, summary;

@@ -10,7 +10,7 @@
 #include <iostream>
 #include <iterator>
 
-// Leaves a file alone that would stay the same, so that nothing which uses it is built again.
+// Doesn't write unchanged files, so that the files that depend on them aren't rebuilt.
 static void write_file(const std::filesystem::path &path, const std::string &text) {
     std::ifstream old(path, std::ios::binary);
     if (old && std::string(std::istreambuf_iterator<char>(old), {}) == text)

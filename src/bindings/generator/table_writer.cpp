@@ -38,7 +38,7 @@ static void write_kind(std::ostream &out, const Description &kind) {
 }
 
 std::string write_tables(const std::vector<Description> &families, const std::vector<Description> &kinds) {
-    // The class Device itself has the one function that every device answers.
+    // All devices have this function. It is the only one of the base class Device.
     const Function get_identity{255,
                                 "get_identity",
                                 "",

@@ -2,5 +2,5 @@
 
 #include "bindings/generator/description.h"
 
-// Everything that device_class.h tells about the kinds, as constant data.
+// Returns the source code of device_classes() and the constant tables behind it.
 std::string write_tables(const std::vector<Description> &families, const std::vector<Description> &kinds);
