@@ -8,13 +8,13 @@
 
 class QSpinBox;
 
-// The bytes of an address, each in a spin box of its own. Use IpEdit or MacEdit.
+// Edits the bytes of an address, each in its own spin box. Base class of IpEdit and MacEdit.
 class AddressEdit : public QWidget {
     Q_OBJECT
 
 public:
-    void set_label(const QString &text);                // names the fields, from the left: spin_ip_0, spin_ip_1 ...
-    void set_names(const QString &name, int first = 1); // the same with given names: "sbox_ip" and its number
+    void set_label(const QString &text);                // names the fields from the left: spin_ip_0, spin_ip_1 ...
+    void set_names(const QString &name, int first = 1); // sets other object names: "sbox_ip" gives sbox_ip1 ...
 
 protected:
     AddressEdit(std::vector<QSpinBox *> fields, const QString &separator, QWidget *parent);

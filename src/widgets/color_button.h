@@ -13,15 +13,15 @@ public:
 
     explicit ColorButton(QWidget *parent = nullptr) : QPushButton(parent) {}
 
-    // Without their colours the unlit lamp and its border take those of the palette.
+    // background_color is shown while the lamp is off. It and border_color default to the palette's colours.
     void initialize(const QVector<QColor> &brightness_colors, const QColor &background_color = {},
                     const QColor &border_color = {}, Style style = Style::rectangular);
 
     void switch_on() { switch_on(brightness_); }
-    void switch_on(int brightness); // index of a colour
+    void switch_on(int brightness); // index into brightness_colors
     void switch_off();
     bool on() const { return on_; }
-    void set_brightness(int brightness) { brightness_ = brightness; } // shows at the next repaint
+    void set_brightness(int brightness) { brightness_ = brightness; } // visible after the next repaint
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -3,7 +3,7 @@
 #include <QIcon>
 #include <QPixmap>
 
-// A small square of one colour, for a button that stands for it.
+// Returns a small square of one colour, for buttons that select this colour.
 inline QIcon color_icon(const QColor &color) {
     QPixmap icon(16, 16);
     icon.fill(color);

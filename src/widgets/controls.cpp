@@ -92,7 +92,7 @@ void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
     if (control->objectName().isEmpty())
         named(control, button && !button->text().isEmpty() ? button->text() : label);
     form->addRow(label, control); // makes the control the label's buddy
-    // Where the control is itself a label, the name belongs to the value.
+    // If the control is a QLabel, too, both would get the same name, so only the control has one.
     if (QWidget *caption = form->labelForField(control); caption && !qobject_cast<QLabel *>(control))
         named(caption, label);
 }
@@ -100,7 +100,7 @@ void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
 QFormLayout *form_layout(QWidget *form) {
     if (!form->layout()) {
         auto *layout = new QFormLayout(form);
-        layout->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow); // some desktops leave selectors short
+        layout->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow); // some styles keep combo boxes narrow
         return layout;
     }
     if (auto *layout = qobject_cast<QFormLayout *>(form->layout()))
@@ -118,7 +118,7 @@ QObject *field_of(const QFormLayout *form, int row) {
     return nullptr;
 }
 
-// Rows are only ever added at the end, so each keeps the number that it gets here.
+// Remembers the order of the rows for find_place(). Rows are only added at the end, so their numbers never change.
 void number_rows(QFormLayout *form) {
     int count = form->property("rows").toInt();
     for (int row = 0; row < form->rowCount(); ++row) {
@@ -138,7 +138,7 @@ int find_place(const QFormLayout *form, int number) {
 
 } // namespace
 
-// A form leaves a gap where a row is hidden, so the row is taken out meanwhile.
+// Removes a hidden row from its QFormLayout, which would leave a gap otherwise.
 void show_row(QWidget *control, bool shown) {
     control->setVisible(shown);
     QLabel *label = nullptr;

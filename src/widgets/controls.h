@@ -7,29 +7,29 @@
 #include <QSlider>
 #include <QSpinBox>
 
-// Whether filling a control from the device runs its change handler, which writes the value back.
+// Whether fill() triggers the control's change handler, which writes the value back to the device.
 enum class Echo { silent, on_change };
 
-// Selects the item whose data is the value. A value that the control can't show writes nothing: a combo box then
-// selects nothing, a spin box or slider goes to its nearest value.
+// Show a value from the device. A combo box selects the item with this data. A value that the control can't show is
+// never written back: a combo box then selects nothing, a spin box or slider shows the nearest value.
 void fill(QComboBox *combo, qint64 data, Echo echo);
 void fill(QSpinBox *spin, qint64 value, Echo echo);
 void fill(QDoubleSpinBox *spin, double value, Echo echo);
 void fill(QSlider *slider, qint64 value, Echo echo);
 void fill(QAbstractButton *check, bool checked, Echo echo);
 
-// "combo_wire_type" for a combo box and "Wire Type:".
+// Returns "combo_wire_type" for a combo box and the text "Wire Type:".
 QString control_name(const QWidget *widget, const QString &text);
 
-// Names a widget by its kind and by what a user reads there: combo_, check_, spin_, edit_, button_, label_, tree_ ...
+// Sets the object name from the widget's type and the text. Prefixes: combo_, check_, spin_, edit_, button_, label_ ...
 template <class W> W *named(W *widget, const QString &text) {
     widget->setObjectName(control_name(widget, text));
     return widget;
 }
 
-// Adds a label and its control. Both are named by the label, a button with a text of its own by that; a name that the
-// control already has holds. A widget without a layout becomes a form. A control made of several widgets names them
-// in its set_label.
+// Adds a label and its control, and names both after the label. A button with a text is named after that instead, and a
+// control that already has a name keeps it. A widget without a layout gets a form layout. Controls that consist of
+// several widgets name them in set_label().
 void add_form_row(QFormLayout *form, const QString &label, QWidget *control);
 QFormLayout *form_layout(QWidget *form);
 

@@ -2,8 +2,8 @@
 
 #include <QSortFilterProxyModel>
 
-// Sorts device trees. Their third column holds positions, in this order: none, module ports, places in the stack
-// from 1 to 9, the board at the bottom (0), its extensions (Ext0, Ext1). Equal positions are sorted by name.
+// Sorts device trees. The positions in their third column are ordered as follows: none, module ports, stack positions 1
+// to 9, the board below them (0), its extensions (Ext0, Ext1). Equal positions are sorted by name.
 class DevicesProxyModel : public QSortFilterProxyModel {
 public:
     using QSortFilterProxyModel::QSortFilterProxyModel;

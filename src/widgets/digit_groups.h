@@ -2,7 +2,7 @@
 
 #include <QString>
 
-// "01020A", 2 -> "01 02 0A": counts from the left, and a last group that isn't full stays short.
+// Groups digits from the left: "01020A", 2 -> "01 02 0A". The last group may be shorter.
 inline QString group_digits(const QString &digits, int group_size) {
     QString text;
     for (int i = 0; i < digits.size(); i += group_size)

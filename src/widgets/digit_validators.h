@@ -4,7 +4,7 @@
 #include <QString>
 #include <QValidator>
 
-// Accepts digits in groups that are separated by single blanks, and puts them into groups when editing ends.
+// Accepts groups of digits with single spaces between them, and regroups the digits when editing ends.
 class DigitValidator : public QValidator {
 public:
     State validate(QString &text, int &position) const override;
@@ -13,7 +13,7 @@ public:
 protected:
     struct Rules {
         QString digits;
-        int max_digits; // negative: any number
+        int max_digits; // negative: unlimited
         int group_size;
         bool pads_last_group; // with leading zeros
         bool accepts_empty;
@@ -24,17 +24,17 @@ private:
     Rules rules_;
 };
 
-// Bytes as hexadecimal digits: "01 02 0A". Shows them in upper case.
+// Accepts bytes as hexadecimal digits, such as "01 02 0A", and converts them to upper case.
 class HexValidator : public DigitValidator {
 public:
     explicit HexValidator(int max_bytes = -1, int digit_group_size = 2, QObject *parent = nullptr)
         : DigitValidator({"0123456789ABCDEF", 2 * max_bytes, digit_group_size, true, max_bytes == 0}, parent) {}
 };
 
-// What the user has written under a HexValidator, even if the last byte lacks a digit.
+// Parses the text of a field with a HexValidator. The last byte may consist of a single digit.
 QByteArray parse_hex(QString text);
 
-// Bits: "1010 01".
+// Accepts bits, such as "1010 01".
 class BinValidator : public DigitValidator {
 public:
     explicit BinValidator(int max_bits = -1, int bit_group_size = 4, QObject *parent = nullptr)

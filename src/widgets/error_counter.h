@@ -2,7 +2,7 @@
 
 #include "widgets/fixed_size_label.h"
 
-// Shows how many errors there were. Either a device tells it, or we count.
+// Shows a number of errors, which is either reported by a device or counted by the viewer.
 class ErrorCounter : public FixedSizeLabel {
 public:
     ErrorCounter() {

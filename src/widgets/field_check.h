@@ -20,7 +20,7 @@ public:
     FieldCheck(QLabel *label, std::function<bool()> is_complete);
 
     void watch(QLineEdit *edit);
-    void watch(QComboBox *combo); // its choice and, if it can be edited, its text
+    void watch(QComboBox *combo); // its selection and, if editable, its text
     void update();
     bool is_complete() const { return complete_; }
 

@@ -22,7 +22,7 @@ FileEdit::FileEdit(const QString &dialog_title, QWidget *parent)
     setFocusProxy(path_);
 }
 
-// Begins beside the present file, also where that is reached through a link.
+// Opens the dialog in the folder of the current file. For a symlink, this is the folder of its target.
 void FileEdit::browse() {
     const QFileInfo present(path());
     const QString folder = path().isEmpty()   ? QDir::homePath()

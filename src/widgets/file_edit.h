@@ -5,7 +5,7 @@
 class QLineEdit;
 class QPushButton;
 
-// The path of a file that the user types or chooses with "Browse".
+// A field for a file path, with a "Browse" button.
 class FileEdit : public QWidget {
     Q_OBJECT
 
@@ -13,14 +13,14 @@ public:
     explicit FileEdit(const QString &dialog_title, QWidget *parent = nullptr);
 
     QString path() const;
-    void set_text(const QString &text);     // the path, or what is being done with the file
-    void set_filter(const QString &filter); // for the dialog: "Plugins(*.bin);;All Files(*)"
+    void set_text(const QString &text);     // a path or a status message
+    void set_filter(const QString &filter); // for the dialog, e.g. "Plugins(*.bin);;All Files(*)"
 
     void set_label(const QString &text); // names the parts: edit_private_key, button_private_key_browse
 
 signals:
     void path_changed();
-    void path_chosen(); // in the dialog
+    void path_chosen(); // the user has chosen a file in the dialog
 
 private:
     void browse();

@@ -3,7 +3,7 @@
 #include <QLabel>
 #include <QToolButton>
 
-// A widget whose size hint never shrinks, so that a layout stays still while the text in it changes.
+// A widget whose size hint never shrinks, so that the layout doesn't move when the text changes.
 template <class Base> class Growing : public Base {
 public:
     using Base::Base;
@@ -13,7 +13,7 @@ public:
         return maximum_size_hint_;
     }
 
-    // Takes the room that each of these texts needs from the beginning.
+    // Reserves enough space for each of these texts in advance.
     void reserve(const QStringList &texts) {
         const QString shown = this->text();
         for (const QString &text : texts + QStringList(shown)) {

@@ -5,13 +5,13 @@
 #include <QAbstractItemView>
 #include <QScrollBar>
 
-// For a table whose rows come at the end and go at the beginning: shows the newest as long as the user looks at the
-// end, and otherwise stays with those that the user looks at.
+// For views whose rows are added at the end and removed at the beginning. While the user has scrolled to the end, the
+// view follows the newest row. Otherwise, the visible rows stay in place.
 inline void follow_end(QAbstractItemView *view) {
     QScrollBar *bar = view->verticalScrollBar();
     const auto follows = std::make_shared<bool>(true);
     QObject::connect(bar, &QScrollBar::valueChanged, view, [=](int value) { *follows = value == bar->maximum(); });
-    // A view that was hidden or gets another size learns only then where its end is.
+    // The scroll range of a view that was hidden or resized is only updated now.
     QObject::connect(bar, &QScrollBar::rangeChanged, view, [=](int, int maximum) {
         if (*follows)
             bar->setValue(maximum);

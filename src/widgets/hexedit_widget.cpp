@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int MAXIMUM_SIZE = 64 * 1024 * 1024;
-constexpr int DROPPED_AT_ONCE = 4 * 1024 * 1024; // each time moves all the rest
+constexpr int DROPPED_AT_ONCE = 4 * 1024 * 1024; // drops rarely, since each drop moves all remaining bytes
 
 constexpr QChar UNPRINTABLE_CHAR = '.';
 
@@ -113,7 +113,7 @@ int QHexeditWidget::rows_in_view() const {
     return int(viewport()->height() / line_height_);
 }
 
-// With shifted rows the first one is the short rest before the origin.
+// If the rows are shifted, the first one consists of the bytes before origin_.
 int QHexeditWidget::first_visible_offset() const {
     const int offset = verticalScrollBar()->value() * bytes_per_row();
     return offset > 0 && origin_ > 0 ? offset - bytes_per_row() + origin_ : offset;
@@ -152,7 +152,7 @@ void QHexeditWidget::resizeEvent(QResizeEvent *) {
     QScrollBar *bar = verticalScrollBar();
     const bool at_end = bar->value() == bar->maximum();
     update_scroll_bars();
-    if (at_end) // the newest bytes stay in sight
+    if (at_end) // keep the newest bytes visible
         bar->setValue(bar->maximum());
 }
 
@@ -201,7 +201,7 @@ QHexeditWidget::Highlighting QHexeditWidget::column_at(const QPoint &position) c
     return show_hex_ && x < columns().line2 ? Highlighting::data : Highlighting::characters;
 }
 
-// The word under the pointer, or the end of the row right of its last word.
+// Returns the offset of the word under the pointer, or the end of the row if the pointer is right of its last word.
 int QHexeditWidget::offset_at(const QPoint &position, Highlighting column) const {
     const double x = position.x() + horizontalScrollBar()->value() * cell_width_;
     int word;
@@ -232,7 +232,7 @@ void QHexeditWidget::mousePressEvent(QMouseEvent *event) {
 }
 
 void QHexeditWidget::mouseMoveEvent(QMouseEvent *event) {
-    if (highlighting_ == Highlighting::none || selection_start_ < 0) // appended data deselects
+    if (highlighting_ == Highlighting::none || selection_start_ < 0) // appendData() has cleared the selection
         return;
     selection_end_ = offset_at(event->pos(), highlighting_);
     viewport()->update();
@@ -306,7 +306,6 @@ void QHexeditWidget::copySelection() const {
 
 // --- painting ---------------------------------------------------------------------------------------------------
 
-// The address column grows with its numbers.
 QHexeditWidget::Columns QHexeditWidget::columns() const {
     const double c = cell_width_;
     Columns at{};
@@ -330,7 +329,7 @@ QString QHexeditWidget::address_text(int row_start) const {
 
 void QHexeditWidget::append_word(QString &text, int offset) const {
     static constexpr char DIGITS[] = "0123456789abcdef";
-    for (int i = offset + word_width_ - 1; i >= offset; --i) { // the first byte is the least significant
+    for (int i = offset + word_width_ - 1; i >= offset; --i) { // little-endian
         text += QLatin1Char(DIGITS[data_[i] >> 4 & 0xF]);
         text += QLatin1Char(DIGITS[data_[i] & 0xF]);
     }

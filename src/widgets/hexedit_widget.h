@@ -3,8 +3,8 @@
 #include <QAbstractScrollArea>
 #include <QByteArray>
 
-// A read-only hex dump to which received bytes are appended. The user selects bytes with the mouse or the keyboard
-// and copies them as text. It keeps the newest 64 MiB.
+// A read-only hex dump to which received bytes are appended. The user can select bytes with the mouse or the keyboard,
+// and copy them as text. Only the newest 64 MiB are kept.
 class QHexeditWidget : public QAbstractScrollArea {
     Q_OBJECT
 
@@ -32,7 +32,7 @@ public:
     int wordWidth() const { return word_width_; }
     qint64 addressOffset() const { return address_offset_; }
 
-    // Offsets count from the oldest byte kept, addresses from the first byte ever appended.
+    // Offsets count from the oldest byte kept, addresses from the first byte since clear(), plus addressOffset().
     void scrollTo(int offset);
     qint64 firstVisibleAddress() const { return address(first_visible_offset()); }
 
@@ -43,7 +43,7 @@ public:
     qint64 selectedBytesAddress() const { return address(selection_begin()); }
     int selectedBytesSize() const { return qAbs(selection_end_ - selection_start_); }
 
-    void copySelection() const; // to the clipboard and the mouse selection's clipboard
+    void copySelection() const; // to the clipboard and the primary selection
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -59,9 +59,9 @@ protected:
 private:
     enum class Highlighting { none, data, characters };
 
-    // Where the columns are, in pixels from the left end of the content.
+    // Horizontal positions of the columns, in pixels from the left edge of the content.
     struct Columns {
-        double hex, characters; // first character of each
+        double hex, characters; // first character of each column
         double line1, line2, end;
     };
     Columns columns() const;
@@ -70,7 +70,7 @@ private:
     int rows_in_view() const;
     int first_visible_offset() const;
     void update_scroll_bars();
-    void reshape(); // after a change of the rows' width
+    void reshape(); // after a change of the row width
 
     qint64 address(qint64 offset) const { return address_offset_ + dropped_ + offset; }
     int address_digits() const;
@@ -88,7 +88,7 @@ private:
                     int highlighted_cells) const;
 
     QByteArray data_;
-    qint64 dropped_ = 0; // bytes that had to go
+    qint64 dropped_ = 0; // number of old bytes removed
     int row_width_ = 16;
     int word_width_ = 1;
     bool show_address_ = true;
@@ -96,7 +96,7 @@ private:
     bool show_ascii_ = true;
     bool show_address_separator_ = true;
     qint64 address_offset_ = 0;
-    int origin_ = 0; // where the rows start after the view was shifted by single bytes
+    int origin_ = 0; // offset of the first full row; above 0 if the view was scrolled by single bytes
     int selection_start_ = -1;
     int selection_end_ = -1;
     Highlighting highlighting_ = Highlighting::none;

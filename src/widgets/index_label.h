@@ -4,12 +4,12 @@
 
 #include "widgets/fixed_size_label.h"
 
-// Shows a UV index on the colour of its band, from green (low) to magenta (extreme).
+// Shows a UV index on a background in the colour of its category, from green (low) to magenta (extreme).
 class IndexLabel : public FixedSizeLabel {
     Q_OBJECT
 
 public:
-    explicit IndexLabel(const QString &name, QWidget *parent = nullptr); // "UV Index"; shows "?" at first
+    explicit IndexLabel(const QString &name, QWidget *parent = nullptr); // name: e.g. "UV Index"; shows "?" at first
 
     void set_index(double index);
 

@@ -100,7 +100,7 @@ void ItemEditor::add_new() {
     view_->edit(index);
 }
 
-// The view may select another row at once.
+// Collects the rows first, since the view may select another one as soon as one is removed.
 void ItemEditor::remove_selected() {
     std::vector<QPersistentModelIndex> selected;
     for (const QModelIndex &index : view_->selectionModel()->selectedRows())
@@ -109,7 +109,7 @@ void ItemEditor::remove_selected() {
         view_->model()->removeRow(index.row());
 }
 
-// A row that is edited again shows its next column.
+// Edits the first column, or the next one if the same row was edited last.
 void ItemEditor::edit_selected() {
     const int row = selected_row();
     if (row < 0)

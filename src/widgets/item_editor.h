@@ -5,13 +5,13 @@
 
 class QLabel;
 
-// A list of texts, or a table of them, that the user adds to, changes and puts in order with five buttons.
+// Makes a list or table of texts editable, with buttons to add, remove, edit and reorder its rows.
 class ItemEditor final : public QObject {
     Q_OBJECT
 
 public:
-    // view: a QListWidget or a QTreeWidget. new_item: the texts of what "Add" appends, by column, with %1 for its
-    // number; nothing if its user does that. item names the buttons: "option" gives button_add_option and so on.
+    // view is a QListWidget or a QTreeWidget. item names the buttons: "option" gives button_add_option and so on.
+    // new_item has the texts of a new row by column, with %1 for its number. If it is empty, the caller handles "Add".
     ItemEditor(QAbstractItemView *view, const QString &item, const QStringList &new_item);
 
     const std::vector<QPushButton *> &buttons() const { return buttons_; } // Add, Remove, Edit, Up, Down
@@ -22,7 +22,7 @@ public:
     void set_rows(const std::vector<QStringList> &rows);
     void set_texts(const QStringList &texts);
     void append(const QStringList &row);
-    void reset(); // to what the view held at first
+    void reset(); // to the initial rows of the view
 
 signals:
     void changed();

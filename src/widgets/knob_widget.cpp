@@ -24,7 +24,7 @@ constexpr double NUMBER_TO_BORDER = 2;
 const QColor BASE_COLOR(245, 245, 245);
 const QColor BORDER_COLOR(190, 190, 190);
 
-// An angle of 0 points to 12 o'clock and grows clockwise.
+// Angles start at 12 o'clock and increase clockwise.
 QPointF on_circle(double radius, double degrees) {
     const double radians = qDegreesToRadians(degrees);
     return {radius * std::sin(radians), -radius * std::cos(radians)};
@@ -104,7 +104,7 @@ void KnobWidget::set_dynamic_resize_enabled(bool enabled) {
 }
 
 int KnobWidget::step_count() const {
-    // The tiny share keeps the last tick when the range is a multiple of a step such as 0.1. More ticks than this
+    // 1e-9 makes up for rounding errors, which would cost the last tick with a step such as 0.1. More than 10,000 ticks
     // can't be told apart on any screen.
     return int(std::min((maximum_value_ - minimum_value_) / scale_step_size_ + 1e-9, 10'000.0));
 }
@@ -156,7 +156,7 @@ void KnobWidget::paintEvent(QPaintEvent *) {
     const double radius = painted_radius();
     QColor scale_color = palette().color(QPalette::WindowText);
     if (knob_style_ == STYLE_NEEDLE) {
-        scale_color = Qt::black; // on a disc that is white in every palette
+        scale_color = Qt::black; // the disc is white in every palette
         painter.setPen(Qt::NoPen);
         painter.setBrush(Qt::white);
         const double disc = std::min(center.x(), center.y()) - 1;
@@ -174,7 +174,7 @@ void KnobWidget::paintEvent(QPaintEvent *) {
         draw_centered(painter, {0, title_distance(radius)}, title_text_);
 }
 
-// At the lower edge of the knob, or below the ends of the scale if they leave no room between them.
+// The title is at the lower edge of the knob, or further down if it doesn't fit between the ends of the scale.
 double KnobWidget::title_distance(double radius) const {
     const double room = -2 * on_circle(radius + KNOB_TO_SCALE, angle(minimum_value_)).x();
     const bool fits = QFontMetricsF(font()).horizontalAdvance(title_text_) + 2 * TICK_TO_NUMBER <= room;
@@ -212,7 +212,7 @@ void KnobWidget::paint_needle(QPainter &painter, double radius) const {
 void KnobWidget::paint_scale(QPainter &painter, double radius) const {
     const double inner = radius + KNOB_TO_SCALE;
     if (scale_arc_visible_) {
-        // Qt counts sixteenths of a degree, counterclockwise from 3 o'clock.
+        // Qt's angles are in 1/16 of a degree, counterclockwise from 3 o'clock.
         painter.drawArc(QRectF(-inner, -inner, 2 * inner, 2 * inner), (90 * 2 - total_angle_) * 8, total_angle_ * 16);
     }
 

@@ -12,7 +12,7 @@ public:
 
     explicit KnobWidget(QWidget *parent = nullptr);
 
-    void set_value(double value); // clamped into the range
+    void set_value(double value); // clamped to the range
     double get_value() const { return value_; }
 
     void set_range(double minimum, double maximum);
@@ -20,9 +20,9 @@ public:
     void set_knob_style(Style style);
     void set_knob_radius(int pixels);
     void set_pressed(bool pressed);
-    void set_title_text(const QString &text); // at the lower edge of the knob; an empty text hides it
+    void set_title_text(const QString &text); // at the lower edge of the knob; empty for none
 
-    void set_scale(double step_size, int step_divisions); // distance of the numbered ticks and its parts
+    void set_scale(double step_size, int step_divisions); // distance between numbered ticks, and its subdivisions
     void set_scale_visible(bool visible);
     void set_scale_arc_visible(bool visible);
     void set_scale_text_visible(bool visible);
@@ -62,5 +62,5 @@ private:
     bool dynamic_resize_ = false;
 
     double number_radius_ = 0; // of a circle around the largest number
-    double extra_radius_ = 0;  // what the scale needs around the knob
+    double extra_radius_ = 0;  // space for the scale around the knob
 };

@@ -2,5 +2,5 @@
 
 #include <QLineEdit>
 
-// For text of which a device takes one byte for each character. Nobody can enter others.
+// Makes a field for text that a device stores with one byte per character. Other characters can't be entered.
 QLineEdit *latin1_edit(int max_length);

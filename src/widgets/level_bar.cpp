@@ -32,7 +32,7 @@ void LevelBar::paintEvent(QPaintEvent *) {
     QLinearGradient gradient(0, 0, BAR_WIDTH, 0);
     gradient.setColorAt(0, Qt::green);
     gradient.setColorAt(1, Qt::red);
-    // The lowest level is one pixel wide.
+    // At the lowest level, the bar is one pixel wide.
     const double level = double(value_ - low_) / (high_ - low_);
     const int bar_width = int(round_half_even((BAR_WIDTH - 1) * level + 1));
     painter.fillRect(BORDER, BORDER, bar_width, BAR_HEIGHT, gradient);

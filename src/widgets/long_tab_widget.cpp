@@ -14,7 +14,7 @@ namespace {
 constexpr QSize BUTTON(16, 16);
 constexpr int BUTTON_SPACE = 4; // between a button and the text
 
-// What a tab has in place of buttons until it is seen. It is the tab's data, and so moves and goes with it.
+// Creates a tab's buttons when the tab comes into view. Stored as tab data, which is moved and removed with the tab.
 struct WaitingButtons {
     std::array<LongTabWidget::MakeButton, 2> make; // by side
 
@@ -33,13 +33,13 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
-    // While the bar isn't shown, every tab counts as seen.
+    // While the bar is hidden, all tabs count as visible.
     bool is_in_view(int index) const { return !isVisible() || rect().intersects(tabRect(index)); }
     void settle();
 
     mutable QHash<QPair<QString, int>, QSize> sizes_; // by text and number of buttons
     bool shows_new_tabs_ = true;
-    bool is_outdated_ = false; // a waiting button has come or gone since the tabs were laid out
+    bool is_outdated_ = false; // the number of waiting buttons has changed since the last layout
 };
 
 } // namespace
@@ -96,19 +96,19 @@ void LongTabBar::tabInserted(int index) {
 }
 
 void LongTabBar::changeEvent(QEvent *event) {
-    sizes_.clear(); // those of another font or style
+    sizes_.clear(); // the font or style may have changed
     QTabBar::changeEvent(event);
 }
 
-// Whatever brings a tab into view paints it.
+// Every tab that comes into view is painted, so its buttons are created from here.
 void LongTabBar::paintEvent(QPaintEvent *event) {
     QTabBar::paintEvent(event);
-    QMetaObject::invokeMethod(this, [this] { settle(); }, Qt::QueuedConnection); // it may paint again
+    QMetaObject::invokeMethod(this, [this] { settle(); }, Qt::QueuedConnection); // it may cause a repaint
 }
 
 void LongTabBar::settle() {
     if (std::exchange(is_outdated_, false))
-        setElideMode(elideMode()); // lays out the tabs
+        setElideMode(elideMode()); // only to lay out the tabs again
     for (int i = 0; i < count(); ++i) {
         const QVariant data = tabData(i);
         if (!data.isValid() || !is_in_view(i))

@@ -20,7 +20,7 @@ QTextCodec *codec_for(const QString &flavor) {
     return QTextCodec::codecForName(flavor == UTF8_FLAVOR ? "UTF-8" : "UTF-16");
 }
 
-// Qt asks the converters that were made last first, so this one goes before Qt's own.
+// Qt asks the newest converter first, so this one takes precedence over Qt's own.
 class MacPasteboardMimeFixed final : public QMacPasteboardMime {
 public:
     MacPasteboardMimeFixed() : QMacPasteboardMime(MIME_ALL) {}

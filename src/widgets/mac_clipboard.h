@@ -1,5 +1,5 @@
 #pragma once
 
-// Lets other programs paste our texts without a byte-order mark in front. Needed on macOS only; elsewhere this does
-// nothing. Call it once the application object exists.
+// Installs a clipboard converter for macOS, without which other programs paste the viewer's texts with a leading byte
+// order mark. A no-op on other systems. Requires the application object.
 void install_clipboard_converter();

@@ -17,7 +17,7 @@ void report(const std::string &text) {
     std::cout << text << std::endl;
 }
 
-// Hands each line's keyword and fields to a parser, which returns false for a line that it can't read.
+// Passes the keyword and the remaining text of each line to parse, which returns false if it can't read them.
 template <class Parser> void parse_lines(const QString &path, Parser parse) {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) {
@@ -55,7 +55,7 @@ template <int N> bool append_numbers(std::vector<std::array<float, N>> &list, co
     return numbers.has_value();
 }
 
-// Position, texture coordinate and normal, counted from 0.
+// Indices of position, texture coordinate and normal, starting at 0.
 using Corner = std::array<std::uint32_t, 3>;
 
 bool append_triangle(std::vector<Corner> &corners, const QByteArray &text) {

@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-// An outline of filled bars inside the rectangle: sharp at every scale of the screen, unlike a pen's line.
+// Draws an outline inside the rectangle. Its filled bars are sharp at any screen scaling, unlike a pen's lines.
 inline void draw_rect(QPainter &painter, int x, int y, int width, int height, int thickness, const QColor &color) {
     painter.fillRect(x, y, width, thickness, color);
     painter.fillRect(x, y, thickness, height, color);

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int CURVES_TO_SCALE = 8;
-constexpr double CURVE_THICKNESS = 1.01; // up to 1, Qt draws smooth lines piece by piece, and flat ones look dotted
+constexpr double CURVE_THICKNESS = 1.01; // up to 1, Qt draws smooth lines in pieces, and flat ones look dotted
 constexpr double CURVE_Y_OFFSET_COMPENSATION = 0.5, CURVE_HEIGHT_COMPENSATION = 1.0; // lines run through pixel centres
 
 } // namespace
@@ -40,7 +40,7 @@ void CurveArea::set_y_range(double min, double max) {
 }
 
 void CurveArea::repaint_from(double x) {
-    // In the newest second and a half, curves that still wait for a value catch up.
+    // Always repaints the newest 1.5 s: curves without new values are extended there with a delay.
     const int strip = int(std::ceil(1.5 * width() / x_diff_));
     const int left = std::clamp(int(pixel_x(x)) - 1, 0, std::max(width() - strip, 0));
     update(left, 0, width() - left, height());

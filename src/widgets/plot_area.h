@@ -17,7 +17,7 @@ public:
               QWidget *parent);
 
     double value_left() const { return value_left_; }
-    bool set_value_left(double x); // the x at the left edge; false if it was there already
+    bool set_value_left(double x); // x at the left edge; returns false if unchanged
     void set_y_range(double min, double max);
     void repaint_from(double x); // from the point at x to the right edge
 
@@ -34,7 +34,7 @@ private:
     double x_diff_, value_left_ = 0, y_min_ = -1, y_max_ = 1;
 };
 
-// The drawing surface of a plot: axes around the curves.
+// The painted part of a plot: the curves and their axes.
 class Plot : public QWidget {
     Q_OBJECT
 
@@ -42,7 +42,7 @@ public:
     Plot(const QString &y_scale_title_text, const std::vector<CurveConfig> &configs, const PlotOptions &options,
          QWidget *parent);
 
-    // Points show at the next refresh(), which repaints no more than they touch.
+    // New points are shown by the next refresh(), which repaints only the part that they affect.
     void add_point(size_t curve, double x, PlotValue y);
     void interrupt(size_t curve) { curves_.interrupt(curve); }
     void refresh();
@@ -53,12 +53,12 @@ public:
 
     void set_x_scale(double step_size, int step_subdivision_count);
     void set_fixed_y_scale(const TickConfig &ticks);
-    void add_y_scale_sibling(Plot *other); // this plot's curves begin no further left than the other's
+    void add_y_scale_sibling(Plot *other); // makes the y scale at least as wide as the other's
 
     const PlotCurves &curves() const { return curves_; }
     const TickConfig &y_ticks() const { return y_scale_.ticks(); }
     QRect curve_rect() const { return curve_area_->geometry(); }
-    int legend_offset() const; // from the top to where a legend beside the plot is level with the y axis
+    int legend_offset() const; // space above a legend beside the plot, to align it with the y axis
 
     QSize sizeHint() const override { return {600, 300}; }
     QSize minimumSizeHint() const override; // as high as the y axis needs
@@ -73,7 +73,7 @@ protected:
 
 private:
     void set_y_ticks(const TickConfig &ticks);
-    int space_above() const; // and below the curves
+    int space_above() const; // between the upper edge and the curves
     int space_below() const;
     void arrange();
 
@@ -83,7 +83,7 @@ private:
     CurveArea *curve_area_;
     PlotOptions options_;
     int canvas_margin_;
-    double changed_from_ = std::numeric_limits<double>::infinity(); // x of the oldest point that a new line begins at
+    double changed_from_ = std::numeric_limits<double>::infinity(); // x at which the oldest unpainted line starts
     bool y_scale_fixed_ = false;
     int y_scale_own_width_ = 0, y_scale_width_ = 0; // without and with the padding that aligns it with its siblings
     std::vector<QPointer<Plot>> y_scale_siblings_;

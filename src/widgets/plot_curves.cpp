@@ -68,7 +68,7 @@ std::optional<PlotCurves::Range> PlotCurves::x_range() const {
 }
 
 void PlotCurves::drop_points_left_of_axis(double newest_x) {
-    // The axis begins at a whole unit, so it moves on by whole units as well.
+    // PlotOptions::jump moves the axis by whole units, so all points of a unit are dropped together.
     const auto is_left = [&](const Point &point) {
         return newest_x - (motion_ == PlotOptions::jump ? std::floor(point.x) : point.x) >= x_diff_;
     };

@@ -6,15 +6,15 @@
 
 #include "widgets/plot_options.h"
 
-// The points of a plot's curves, no more than the x axis can show.
+// The points of a plot's curves. Points that have left the x axis are dropped.
 class PlotCurves {
 public:
     struct Point {
         double x, y;
-        bool jump; // not joined to the point before
+        bool jump; // not connected to the previous point
     };
     struct Curve {
-        std::vector<Point> points; // x ascending
+        std::vector<Point> points; // sorted by x
         bool visible = true;
         bool jump_pending = false;
     };
@@ -25,7 +25,7 @@ public:
 
     PlotCurves(size_t count, const PlotOptions &options);
 
-    void add_point(size_t curve, double x, PlotValue y); // x no less than the curve's last one
+    void add_point(size_t curve, double x, PlotValue y); // x must not be below that of the curve's last point
     void set_data(size_t curve, std::span<const double> x, std::span<const double> y);
     void set_visible(size_t curve, bool visible);
     void interrupt(size_t curve); // the next point begins a new line
@@ -42,7 +42,7 @@ private:
 
     std::vector<Curve> curves_;
     std::optional<Range> y_range_;
-    std::optional<bool> has_integers_; // by the first value
+    std::optional<bool> has_integers_; // determined by the first value
     PlotOptions::Motion motion_;
     double x_diff_;
     bool shrinkable_;

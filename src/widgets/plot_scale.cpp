@@ -12,7 +12,7 @@ namespace {
 constexpr double EPSILON = 1e-6;
 constexpr int X_LABEL_TO_TITLE = 4, Y_TICK_TO_LABEL = 3, Y_LABEL_TO_TITLE = 7, TITLE_TO_BORDER = 2;
 
-// One device pixel wide, whatever the screen, in the colour of the widget's text.
+// Makes lines one device pixel wide at any screen scaling. Keeps the colour, which is that of the widget's text.
 void use_hairlines(QPainter &painter) {
     painter.setPen(QPen(painter.pen().color(), 0));
 }
@@ -29,7 +29,7 @@ TickConfig find_y_ticks(PlotCurves::Range values, double resolution, bool intege
         span_at_least(20 * resolution);
     else if (values.max - values.min < EPSILON)
         span_at_least(1);
-    span_at_least(std::abs(center) * 1e-12); // a smaller step would vanish in the rounding of such numbers
+    span_at_least(std::abs(center) * 1e-12); // smaller steps would be lost to rounding errors
 
     const double span = values.max - values.min;
     const double power = std::pow(10, std::floor(std::log10(span)));
@@ -71,7 +71,7 @@ int Scale::tick_mark_size(int position, int subdivision_count) {
 
 QString Scale::tick_text(double value, double step_size) {
     if (std::abs(value) < step_size * EPSILON)
-        value = 0; // neither "-0" nor a rounding error
+        value = 0; // avoids "-0" and rounding errors
     if (step_size >= 1)
         return fixed(std::trunc(value), 0);
     QString text = fixed(value, 10);
@@ -147,7 +147,7 @@ void XScale::paint(QPainter &painter, int width, double value_min) const {
 }
 
 int YScale::minimum_height() const {
-    int height = 6 * tick_label_height(); // digits fill three quarters of their line
+    int height = 6 * tick_label_height(); // 8 steps between 9 numbers, whose digits fill 3/4 of a line
     for (const QString &word : title_text_.split(' '))
         height = std::max(height, QFontMetrics(title_font_).horizontalAdvance(word));
     return height;

@@ -6,17 +6,17 @@
 
 #include "widgets/plot_curves.h"
 
-// The marks of an axis: a major tick with its number every step, minor ticks between them.
+// Ticks of an axis: a major tick with a number at every step, and minor ticks between them.
 struct TickConfig {
     double value_min, value_max, step_size;
     int step_subdivision_count;
     bool operator==(const TickConfig &) const = default;
 };
 
-// The round range and the step that show these values with four to eight major ticks.
+// Returns a range with round limits that contains the values in four to nine steps, or fewer for small integer ranges.
 TickConfig find_y_ticks(PlotCurves::Range values, double resolution, bool integers);
 
-// What both axes have in common: fonts, lengths of ticks, texts of numbers.
+// Common parts of both axes: fonts, tick lengths and number formatting.
 class Scale {
 public:
     explicit Scale(const QString &title) : title_text_(title) {}
@@ -42,7 +42,7 @@ public:
     void set_steps(double step_size, int step_subdivision_count);
     int total_height() const;
 
-    // The line begins at the painter's origin and is as wide as the curves.
+    // The axis starts at the painter's origin and is as wide as the curves.
     void paint(QPainter &painter, int width, double value_min) const;
 
 private:
@@ -60,7 +60,7 @@ public:
     int minimum_height() const;        // for nine numbers, and for the title's longest word
     int total_width(int height) const; // the title is wrapped to the height
 
-    // Begins at the painter's origin and is as high as the curves.
+    // The upper left corner is at the painter's origin. height is that of the curves.
     void paint(QPainter &painter, int width, int height) const;
 
 private:

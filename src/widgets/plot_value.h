@@ -7,7 +7,7 @@
 
 #include <QString>
 
-// A plotted number. It remembers whether it was whole: axis and legend then show whole numbers.
+// A plotted number. Remembers whether it was an integer: axis and legend then show integers, too.
 class PlotValue {
 public:
     template <std::integral T> PlotValue(T value) : number_(static_cast<double>(value)), is_integer_(true) {}
@@ -15,15 +15,15 @@ public:
 
     operator double() const { return number_; }
     bool is_integer() const { return is_integer_; }
-    QString text() const; // "21" for a whole number, "21.0" for a real one
+    QString text() const; // "21" for an integer, "21.0" for a floating-point number
 
 private:
     double number_;
     bool is_integer_;
 };
 
-// Where a tab puts each new value of a plotted quantity. The plot fetches the values on its own timer and places
-// them at the time of their arrival, so that late or bursty values don't distort the time axis.
+// Passes the values of a plotted quantity from a tab to its plot. The plot fetches them on its own timer and places
+// them at their time of arrival, so that late or bursty values don't distort the time axis.
 class CurveValueWrapper {
 public:
     using Clock = std::chrono::steady_clock;
@@ -33,14 +33,14 @@ public:
     };
 
     CurveValueWrapper() = default;
-    CurveValueWrapper(const CurveValueWrapper &) = delete; // the plot knows it by its address
+    CurveValueWrapper(const CurveValueWrapper &) = delete; // the plot keeps a pointer to it
     CurveValueWrapper &operator=(const CurveValueWrapper &) = delete;
 
-    // Ignores what isn't finite, such as the result of a division by zero.
+    // Ignores values that aren't finite, such as the result of a division by zero.
     void set_value(PlotValue value, Clock::time_point now = Clock::now());
     const std::optional<PlotValue> &value() const { return value_; }
 
-    // For the plot. While locked, as it is until a plot runs, a wrapper keeps no history.
+    // Called by the plot, which locks the wrapper while stopped. A locked wrapper, like a new one, keeps no history.
     std::vector<Sample> take_history();
     void set_locked(bool locked);
 

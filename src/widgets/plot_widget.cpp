@@ -73,7 +73,7 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
     if (key_layout->count() > 0)
         key_layout->addStretch();
     for (QWidget *widget : options.extra_key_widgets) {
-        // A warning that comes and goes must not move the values.
+        // A warning that appears and disappears must not move the values.
         QSizePolicy policy = widget->sizePolicy();
         policy.setRetainSizeWhenHidden(true);
         widget->setSizePolicy(policy);
@@ -152,7 +152,7 @@ void PlotWidget::set_stop(bool stop) {
 void PlotWidget::sample(CurveValueWrapper::Clock::time_point now) {
     if (stop_)
         return;
-    // Ticks, not wall time: a plot whose program was busy goes on where it was.
+    // Counts timer ticks instead of wall time, so that the curves have no gap after the program was busy.
     const double clock = ticks_ * update_interval_;
     for (size_t i = 0; i < configs_.size(); ++i) {
         if (!configs_[i].value_wrapper)
@@ -161,7 +161,7 @@ void PlotWidget::sample(CurveValueWrapper::Clock::time_point now) {
         const auto history = configs_[i].value_wrapper->take_history();
         for (const auto &[time, value] : history) {
             const double arrival = clock - std::chrono::duration<double>(now - time).count();
-            // A value from before a busy spell must not turn the curve back.
+            // After a busy period, a value may have arrived before the newest point, but x must not decrease.
             const double x = std::max(arrival, newest ? newest->time : 0);
             if (arrival >= 0)
                 plot_->add_point(i, x, value);
@@ -170,7 +170,7 @@ void PlotWidget::sample(CurveValueWrapper::Clock::time_point now) {
         if (!history.empty())
             show_in_key(i, history.back().value);
 
-        // A source that sends only changes, or rarely, continues as a flat line.
+        // If values arrive rarely, or only when they change, the curve continues as a flat line.
         while (newest && clock - newest->time > REPEAT_LAST_AFTER) {
             newest->time += update_interval_;
             plot_->add_point(i, newest->time, newest->value);
@@ -186,9 +186,9 @@ void PlotWidget::show_in_key(size_t curve, PlotValue value) {
     const CurveConfig &config = configs_[curve];
     const QString text = config.value_formatter(value);
     QWidget *item = key_items_[curve];
-    // Both a label and a button have it.
+    // Labels and buttons both have this property.
     item->setProperty("text", config.title.isEmpty() ? text : config.title + ": " + text);
-    // Otherwise every new value would lay out the whole window again.
+    // Without a fixed size, every new value would cause a new layout of the whole window.
     item->setFixedSize(item->sizeHint());
 }
 

@@ -13,19 +13,19 @@ class QBoxLayout;
 class QSpinBox;
 class QTimer;
 
-// The time plot of nearly every device tab, with a legend that shows the newest values. A tab assigns values to the
-// curves' wrappers and lets the plot run while the tab is shown:
+// Plots values over time, with a legend that shows the newest ones. Nearly every device tab has one. A tab passes
+// values to the curves' wrappers, and runs the plot while the tab is shown:
 //
 //     new PlotWidget("CO2 Concentration [ppm]", {{"CO2 Concentration", Qt::red, &co2_, plain_text(" ppm")}},
 //                    {.y_resolution = 1});
 //
-// A wrapper lives as long as its plot. Curves without a wrapper show fixed data, see set_data.
+// The wrappers must exist as long as the plot. Curves without a wrapper show fixed data, see set_data().
 class PlotWidget : public QWidget {
 public:
     PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfig> curve_configs,
                const PlotOptions &options = {}, QWidget *parent = nullptr);
 
-    // A new plot is stopped. What arrives while it is stopped isn't plotted and leaves a gap.
+    // A new plot is stopped. Values that arrive while it is stopped aren't plotted, which leaves a gap.
     bool stop() const { return stop_; }
     void set_stop(bool stop);
 
@@ -42,12 +42,12 @@ public:
 
     QWidget *get_key_item(size_t curve) const; // the curve's entry in the legend
 
-    // Takes what the wrappers gathered; the plot's timer calls it every update_interval.
+    // Plots the values that the wrappers have gathered. Called by the timer every update_interval.
     void sample(CurveValueWrapper::Clock::time_point now = CurveValueWrapper::Clock::now());
 
     Plot *plot() const { return plot_; }
 
-    QSize minimumSizeHint() const override; // room for all texts, whatever their font
+    QSize minimumSizeHint() const override; // large enough for all texts in any font
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -68,8 +68,8 @@ private:
     Plot *plot_;
     std::vector<QWidget *> key_items_;
     QSpinBox *moving_average_ = nullptr;
-    QTimer *own_timer_ = nullptr; // none if a tab's timer drives the plot
+    QTimer *own_timer_ = nullptr; // null if external_timer is used
     bool stop_ = true;
-    qint64 ticks_ = 0; // the plot's clock
+    qint64 ticks_ = 0; // the plot's clock, in update intervals
     std::vector<std::optional<Newest>> newest_;
 };

@@ -18,6 +18,6 @@ void offer_ports(QComboBox *selector, const std::vector<SerialPort> &ports, cons
     selector->insertSeparator(1);
     for (const SerialPort &port : ports)
         selector->addItem(port.description, port.path);
-    // An empty text would find the line below "Select...".
+    // An empty text would match the separator below "Select...".
     selector->setCurrentIndex(chosen.isEmpty() ? 0 : std::max(0, selector->findText(chosen)));
 }

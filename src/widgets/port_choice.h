@@ -6,6 +6,6 @@
 
 class QComboBox;
 
-// Offers these ports in a selector, with their paths as its data, or tells that there is none. A port that was chosen
-// before stays so.
+// Fills a combo box with the ports, with their paths as data, and keeps the selected port if it still exists. If ports
+// is empty, the combo box is disabled and shows the text of none.
 void offer_ports(QComboBox *selector, const std::vector<SerialPort> &ports, const QString &none);

@@ -5,7 +5,7 @@
 
 #include "widgets/utilities.h"
 
-// How bright the eye finds it, from 0 to 1.
+// Returns the perceived brightness, from 0 to 1.
 static double luminance(const QColor &color) {
     const auto linear = [](double level) {
         return level <= 0.04045 ? level / 12.92 : std::pow((level + 0.055) / 1.055, 2.4);
@@ -14,16 +14,16 @@ static double luminance(const QColor &color) {
 }
 
 void set_text_color(QWidget *widget, const QString &color) {
-    // Without its class the widget's context menu would be coloured, too.
+    // Without the class name, the widget's context menu would be coloured, too.
     const QString style = "%1 { color: %2 }";
     set_style(widget, color.isEmpty() ? "" : style.arg(widget->metaObject()->className(), readable_name(color)));
 }
 
 QColor readable_color(const QColor &color, const QPalette &palette) {
-    constexpr double BRIGHTEST_DARK = 0.18; // white is the better text on it, and black on what is brighter
-    constexpr double CONTRAST = 4.5;        // that small texts need
-    // A contrast of 3 to white, which stands for all light windows: red and the curves' colours don't change with their
-    // shade.
+    constexpr double BRIGHTEST_DARK = 0.18; // up to this brightness, white text is more readable than black
+    constexpr double CONTRAST = 4.5;        // minimum for small text
+    // Gives a contrast of 3 to white. The same for all light windows, so that red and the curves' colours don't depend
+    // on their exact shade.
     constexpr double BRIGHTEST_ON_LIGHT = 0.3;
     const double background = luminance(palette.color(QPalette::Window));
     QColor tone = color;

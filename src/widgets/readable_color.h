@@ -6,12 +6,12 @@
 
 class QWidget;
 
-// For a widget's whole text; "" gives it its usual colour back.
+// Sets the colour of a widget's text, in a readable tone. "" restores the default colour.
 void set_text_color(QWidget *widget, const QString &color);
 
-// The same colour, in a tone that can be read in a dark or a light window. Most are chosen for light ones, and stay
-// there.
+// Returns a tone of the colour that is readable in a window with this palette. Most colours were chosen for light
+// windows, and are returned unchanged for those.
 QColor readable_color(const QColor &color, const QPalette &palette);
 
-// The same for rich texts and style sheets: the name, or the number of another tone.
+// Like readable_color(), for rich text and style sheets. Returns the colour's name, or the code of another tone.
 QString readable_name(const QString &color, const QPalette &palette = QGuiApplication::palette());

@@ -26,7 +26,7 @@ QMatrix4x4 projection(const QSize &size, float radius) {
     return matrix;
 }
 
-// What lies on the graphics card. Made and deleted while the context is current.
+// Resources on the graphics card. Must be created and destroyed while the context is current.
 struct Scene {
     QOpenGLShaderProgram program;
     QOpenGLTexture texture;
@@ -57,8 +57,8 @@ struct Scene {
 
 } // namespace
 
-// Draws off the screen and copies the picture into the window. A window that holds a QOpenGLWidget uses OpenGL as a
-// whole and from the start, and loading that would double the memory that the program needs for its first window.
+// Renders off-screen and copies the image into the window. With a QOpenGLWidget, the whole window would use OpenGL from
+// the start, and loading the library would double the memory that the program needs for its first window.
 class RenderWidget::Canvas : public QWidget, private QOpenGLFunctions {
 public:
     Canvas(RenderWidget *view, Mesh mesh) : QWidget(view), view_(view), mesh_(std::move(mesh)) {
@@ -91,7 +91,7 @@ protected:
             QOpenGLFramebufferObjectFormat format;
             format.setAttachment(QOpenGLFramebufferObject::Depth);
             if (!is_software())
-                format.setSamples(16); // smooth edges would double what a processor has to draw
+                format.setSamples(16); // anti-aliasing would double the work of a software renderer
             frame_ = std::make_unique<QOpenGLFramebufferObject>(pixels, format);
         }
         frame_->bind();
@@ -102,7 +102,7 @@ protected:
     }
 
 private:
-    // No graphics card: the processor draws, as Mesa's "llvmpipe" and "softpipe" and Windows' "GDI Generic" do.
+    // Returns whether the CPU renders, as with Mesa's "llvmpipe" and "softpipe" and Windows' "GDI Generic".
     bool is_software() {
         const auto *renderer = reinterpret_cast<const char *>(glGetString(GL_RENDERER));
         return QString(renderer).contains(QRegularExpression("llvmpipe|softpipe|software|GDI Generic|Basic Render",
@@ -155,7 +155,7 @@ private:
     Mesh mesh_;
     QOpenGLContext context_;
     QOffscreenSurface surface_;
-    std::unique_ptr<Scene> scene_; // these two only while the context lives
+    std::unique_ptr<Scene> scene_; // like frame_, must be destroyed before context_
     std::unique_ptr<QOpenGLFramebufferObject> frame_;
 };
 

@@ -90,7 +90,7 @@ void ScribbleWidget::paintEvent(QPaintEvent *event) {
     painter.setClipRect(area);
     painter.drawImage(area, image_);
     if (grid_enabled_) {
-        // All of one width, also at 125 or 150 %.
+        // A cosmetic pen draws all lines with the same width, even at a screen scaling of 125 or 150 %.
         painter.setPen(QPen(or_else(grid_color_, palette().color(QPalette::Window)), 0));
         for (int x = scaling_factor_; x < area.width(); x += scaling_factor_)
             painter.drawLine(x, 0, x, area.height());

@@ -11,7 +11,7 @@ class ScribbleWidget : public QWidget {
     Q_OBJECT
 
 public:
-    // Without their colours the outline and the grid take those of the palette.
+    // Invalid outline and grid colours are replaced by those of the palette.
     ScribbleWidget(int width, int height, int scaling_factor, const QColor &foreground_color,
                    const QColor &background_color, const QColor &outline_color = {}, bool enable_grid = true,
                    const QColor &grid_color = {}, QWidget *parent = nullptr);
@@ -20,11 +20,11 @@ public:
     QColor background_color() const { return background_color_; }
     void set_foreground_color(const QColor &color) { foreground_color_ = color; }
 
-    QImage &image() { return image_; } // update() shows what the caller has changed
+    QImage &image() { return image_; } // call update() after changing it
     void fill_image(const QColor &color);
     void clear_image() { fill_image(background_color_); }
     void array_draw(const std::vector<int> &r, const std::vector<int> &g, const std::vector<int> &b, int scale = 1);
-    void draw_line_to(const QPoint &point); // from the last position of the pointer, in enlarged pixels
+    void draw_line_to(const QPoint &point); // from the last mouse position; in pixels of the enlarged image
 
 signals:
     void scribbling_started();

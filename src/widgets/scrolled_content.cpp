@@ -5,7 +5,7 @@
 
 namespace {
 
-// A scroll area gives a widget whose texts wrap all the height that it would like. This one asks for what it needs.
+// A scroll area gives a widget with word-wrapped text its preferred height. This one asks for its minimum height only.
 class Content final : public QWidget {
 public:
     int heightForWidth(int width) const override { return layout()->minimumHeightForWidth(width); }
@@ -22,7 +22,7 @@ QWidget *add_scrolled_content(QWidget *page) {
     area->setFrameShape(QFrame::NoFrame);
     area->setWidgetResizable(true);
     area->setWidget(content);
-    content->setAutoFillBackground(false); // pages of a tab widget have a colour of their own
+    content->setAutoFillBackground(false); // tab pages have their own background
     area->viewport()->setAutoFillBackground(false);
     auto *layout = new QVBoxLayout(page);
     layout->setContentsMargins({});

@@ -2,6 +2,6 @@
 
 class QWidget;
 
-// Fills the page with a widget that scrolls where the page is too small, so that no page makes its window grow. The
-// content needs a layout; one that the page has already moves there with all that is in it.
+// Fills the page with a widget that scrolls if the page is too small, so that the page can't enlarge its window.
+// Returns that widget, which needs a layout. If the page already has one, it is moved there with its content.
 QWidget *add_scrolled_content(QWidget *page);

@@ -5,17 +5,17 @@
 class QCheckBox;
 class QLineEdit;
 
-// A secret with "Show Characters" beside it; hidden characters at first.
+// A field for a secret, with a "Show Characters" check box. The characters are hidden at first.
 class SecretRow : public QWidget {
     Q_OBJECT
 
 public:
     explicit SecretRow(int max_length, QWidget *parent = nullptr);
 
-    // For "Use Authentication": unchecking it hides the row with its label and clears the secret, and filling in a
-    // secret checks it. Call this after the row has its label.
+    // For "Use Authentication": unchecking it hides the row with its label and clears the secret. set_secret() checks
+    // it, unless the secret is empty. Call this after the row has got its label.
     void show_with(QCheckBox *use_authentication);
-    // For "Change Password": the row is enabled only while it is checked.
+    // For "Change Password": the row is enabled only while that is checked.
     void enable_with(QCheckBox *change);
 
     void set_max_length(int length);

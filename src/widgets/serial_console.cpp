@@ -16,16 +16,16 @@
 
 namespace {
 
-// A console may run for days, and a device may send no line breaks.
+// Limits the memory of a console that runs for days, even if the device sends no line breaks.
 constexpr int KEPT_LINES = 100'000, KEPT_CHARACTERS = 10'000'000;
-// The view lays out a whole line whenever something is added to it. So that a fast line can't freeze the window, what
-// comes is gathered, and a line without an end goes on in the next.
+// The view lays out a whole line again for each insertion. To keep fast data from freezing the window, received text is
+// gathered before it is shown, and overlong lines are broken.
 constexpr int GATHER_TEXT_FOR_MS = 20;
 constexpr int LONGEST_LINE = 10'000;
 
 QFont fixed_width_font() {
     QFont font("Ubuntu Mono");
-    font.setStyleHint(QFont::Monospace); // where there is none of that name
+    font.setStyleHint(QFont::Monospace); // if that font isn't installed
     return font;
 }
 
@@ -39,12 +39,12 @@ QPlainTextEdit *make_text_view() {
     view->setReadOnly(true);
     view->setUndoRedoEnabled(false);
     view->setMaximumBlockCount(KEPT_LINES);
-    view->setWordWrapMode(QTextOption::WrapAnywhere); // much faster than at words
+    view->setWordWrapMode(QTextOption::WrapAnywhere); // much faster than wrapping at words
     view->setFont(fixed_width_font());
     return view;
 }
 
-// Only lines that exceed the document's maximum free their memory; text that is removed doesn't.
+// Lowers the maximum line count for a moment: only lines dropped that way free their memory, removed text doesn't.
 void drop_oldest_lines(QPlainTextEdit *view) {
     const QTextDocument *document = view->document();
     const int surplus = document->characterCount() - KEPT_CHARACTERS;
@@ -57,7 +57,7 @@ void drop_oldest_lines(QPlainTextEdit *view) {
 QComboBox *make_input(const SerialConsole::Options &options) {
     auto *input = new QComboBox;
     input->setEditable(true);
-    input->setCompleter(nullptr); // what is sent is what was typed, not a similar line from the history
+    input->setCompleter(nullptr); // it would replace the input with a similar line from the history
     input->setInsertPolicy(options.takes_bytes ? QComboBox::NoInsert : QComboBox::InsertAtBottom);
     input->setMaxCount(options.history);
     input->lineEdit()->setMaxLength(options.input);
@@ -67,7 +67,7 @@ QComboBox *make_input(const SerialConsole::Options &options) {
     return input;
 }
 
-// An item without data stands for what the user writes beside it.
+// The item without data stands for the bytes that the user enters beside the combo box.
 QComboBox *make_line_endings() {
     auto *endings = new QComboBox;
     endings->setObjectName("combo_line_ending");
@@ -122,7 +122,7 @@ SerialConsole::SerialConsole(const Options &options, QWidget *parent)
     hex_view_->hide();
     add_controls();
 
-    // Where the combo box fills its history itself, it has put the line there before.
+    // If the combo box fills its history itself, it has already added the line when enter() is called.
     connect(input_->lineEdit(), &QLineEdit::returnPressed, this, &SerialConsole::enter);
     connect(line_ending_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [this] { ending_in_hex_->setEnabled(!line_ending_->currentData().isValid()); });
@@ -160,7 +160,7 @@ void SerialConsole::add_controls() {
 }
 
 void SerialConsole::write_bytes(bool bytes) {
-    input_->clear(); // with its history
+    input_->clear(); // including the history
     input_->setValidator(bytes ? &bytes_validator_ : nullptr);
     line_ending_->setHidden(bytes);
     ending_in_hex_->setHidden(bytes);
@@ -188,7 +188,7 @@ void SerialConsole::clear() {
 }
 
 QString SerialConsole::to_text(QByteArray received) {
-    // The two halves of a line break may arrive one after the other.
+    // The two characters of a line break may arrive separately.
     if (!received.isEmpty() && is_line_break(received.at(0)) && is_line_break(last_received_) &&
         received.at(0) != last_received_)
         received.remove(0, 1);
@@ -209,7 +209,7 @@ void SerialConsole::enter() {
     const QByteArray line = input_->validator() ? parse_hex(input) : input.toUtf8() + line_ending();
     if (!options_.takes_bytes) {
         input_->setCurrentIndex(0);
-        input_->clearEditText(); // a line that the full history didn't take leaves the index as it was
+        input_->clearEditText(); // for a line that the full history didn't take, the index was 0 already
     }
     emit entered(input, line);
 }
@@ -219,7 +219,7 @@ void SerialConsole::sent(const QString &input) {
         return;
     if (input_->findText(input) < 0)
         input_->addItem(input);
-    if (input_->currentText() == input) // otherwise the user already writes another
+    if (input_->currentText() == input) // otherwise the user is already typing the next one
         input_->setCurrentIndex(input_->count() - 1);
 }
 

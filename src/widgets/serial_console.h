@@ -10,18 +10,17 @@ class QHexeditWidget;
 class QLineEdit;
 class QPlainTextEdit;
 
-// A console for a serial line. Shows what was received, as text or as a hex dump, and takes the lines that the user
-// enters.
+// A console for a serial line. Shows received data as text or as a hex dump, and lets the user enter lines to send.
 class SerialConsole : public QWidget {
     Q_OBJECT
 
 public:
     struct Options {
-        int input;              // characters
-        int history;            // lines that can be chosen again, the empty one included
-        int ending_digits = -1; // hexadecimal, of a line ending that the user writes; negative: any number
-        // The user can also write bytes. A line then stays in its field, from where a button sends it, too, and gets
-        // into the history once it was sent. The caller has the button that clears the console.
+        int input;              // maximum length, in characters
+        int history;            // maximum number of lines, including an empty one
+        int ending_digits = -1; // maximum hexadecimal digits of a custom line ending; negative: unlimited
+        // Lets the user enter hexadecimal bytes, too. The input then stays in its field, can also be sent with a
+        // button, and enters the history once it was sent. The caller provides the button that clears the console.
         bool takes_bytes = false;
     };
 
@@ -31,13 +30,13 @@ public:
     void clear();
     QWidget *controls() const { return controls_; } // below the text, unless the caller places them elsewhere
 
-    // What became of a line that the user has entered. One that wasn't sent is offered once more, unless the user
-    // already writes another.
+    // Report the result of entered(): sent() after success, put_back() after a failure. put_back() restores the input,
+    // unless the user is already typing the next line.
     void sent(const QString &input);
     void put_back(const QString &input);
 
 signals:
-    void entered(const QString &input, const QByteArray &line); // the line as it is to be sent, with its ending
+    void entered(const QString &input, const QByteArray &line); // line: bytes to send, with the line ending
 
 private:
     void add_controls();

@@ -39,7 +39,7 @@ void fill(SliderSpin *control, qint64 value, Echo echo) {
     if (is_typed(control->spin()))
         return;
     fill(control->spin(), value, Echo::silent);
-    fill(control->slider(), value, echo); // reports for both
+    fill(control->slider(), value, echo); // reports the change for both
 }
 
 SliderSpinColumn::SliderSpinColumn(const QString &title, const SliderSpinOptions &options, QWidget *parent)

@@ -11,17 +11,17 @@ struct SliderSpinOptions {
     int initial = 0;
     int step = 1;       // of the spin box
     int page_step = 10; // of the slider
-    bool arrows = true; // beside the spin box
+    bool arrows = true; // on the spin box
     SliderSpinSyncer::Follow follow = SliderSpinSyncer::Follow::editing_finished;
 };
 
-// One number, set with a slider or with the spin box beside it. Use SliderSpinColumn or SliderSpinRow.
+// A slider and a spin box for the same number. Base class of SliderSpinColumn and SliderSpinRow.
 class SliderSpin : public QWidget {
     Q_OBJECT
 
 public:
     int value() const { return spin_->value(); }
-    void set_range(int minimum, int maximum); // a value outside moves to the nearest limit, which is a change
+    void set_range(int minimum, int maximum); // also clamps the value, which is reported as a change
 
     QSlider *slider() const { return slider_; }
     QSpinBox *spin() const { return spin_; }
@@ -39,9 +39,9 @@ private:
     QSpinBox *spin_;
 };
 
-void fill(SliderSpin *control, qint64 value, Echo echo); // unless the user is typing there
+void fill(SliderSpin *control, qint64 value, Echo echo); // ignored while the user is typing
 
-// Upright, below a centred title. Several of them stand side by side:
+// A vertical slider between a centred title and the spin box. Several of them can stand side by side:
 //
 //     auto *velocity = new SliderSpinColumn("Velocity", {.minimum = -32767, .maximum = 32767, .step = 1000});
 //     connect(velocity, &SliderSpin::value_changed, this,
@@ -53,7 +53,7 @@ public:
     SliderSpinColumn(const QString &title, const SliderSpinOptions &options, QWidget *parent = nullptr);
 };
 
-// Lying, for a row of a form: add_row(form, "Volume:", new SliderSpinRow({.maximum = 10})).
+// A horizontal slider, for a row of a form: add_row(form, "Volume:", new SliderSpinRow({.maximum = 10})).
 class SliderSpinRow : public SliderSpin {
     Q_OBJECT
 

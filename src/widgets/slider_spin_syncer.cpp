@@ -22,12 +22,12 @@ SliderSpinSyncer::SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::functio
         show_in(spin_, value);
         report(value);
     });
-    // Also while the slider's tracking is off.
+    // Keeps the spin box in sync while the slider is dragged, even if its tracking is off.
     connect(slider, &QSlider::sliderMoved, this, [this](int position) { show_in(spin_, position); });
 
     if (follow == Follow::value_changed) {
         connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int value) {
-            const bool changed = std::exchange(last_spin_value_, value) != value; // Enter tells the value once more
+            const bool changed = std::exchange(last_spin_value_, value) != value; // Enter emits the signal again
             if (syncing_ || (!changed && slider_->value() == value))
                 return;
             show_in(slider_, value);
@@ -39,7 +39,7 @@ SliderSpinSyncer::SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::functio
         unchanged_ = slider_->value() == spin_->value();
         slider_->setValue(spin_->value());
     });
-    // Leaving the field as it was is no edit, but Enter there sends the same value again. It ends the editing first.
+    // Leaving the field unchanged isn't an edit, but Enter, which emits editingFinished() first, sends the value again.
     connect(spin->findChild<QLineEdit *>(), &QLineEdit::returnPressed, this, [this] {
         if (unchanged_)
             report(spin_->value());

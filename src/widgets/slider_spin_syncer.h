@@ -7,8 +7,8 @@
 class QSlider;
 class QSpinBox;
 
-// Keeps a slider and a spin box on one value and reports each change once, whichever of them it came from. It belongs
-// to the slider.
+// Keeps a slider and a spin box in sync, and reports each change once, whichever of them the user has changed. Owned by
+// the slider.
 class SliderSpinSyncer : public QObject {
     Q_OBJECT
 
@@ -19,7 +19,7 @@ public:
     SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::function<void(int)> changed_callback = {},
                      Follow follow = Follow::editing_finished);
 
-    void set_value(int value); // reports nothing
+    void set_value(int value); // doesn't call the callback
 
 private:
     template <class Control> void show_in(Control *control, int value);
@@ -30,5 +30,5 @@ private:
     std::function<void(int)> changed_callback_;
     int last_spin_value_;
     bool syncing_ = false;
-    bool unchanged_ = false; // at the last end of editing
+    bool unchanged_ = false; // the last edit has left the value as it was
 };

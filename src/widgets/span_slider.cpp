@@ -134,7 +134,7 @@ void QxtSpanSlider::move_to(int value) {
             value = std::max(std::min(value, upper_ - gap), minimum());
         else if (value > upper_) {
             swapControls();
-            lower_position_ = lower_; // where the other handle stands, however far the mouse has jumped
+            lower_position_ = lower_; // the other handle's position, however far the mouse has jumped
             return setUpperPosition(value);
         }
         setLowerPosition(value);
@@ -167,13 +167,13 @@ void QxtSpanSlider::wheelEvent(QWheelEvent *event) {
 
 void QxtSpanSlider::paintEvent(QPaintEvent *) {
     QStylePainter painter(this);
-    QStyleOptionSlider option = get_option(minimum()); // the groove looks as if nothing was set
+    QStyleOptionSlider option = get_option(minimum()); // the groove itself shows no value
     for (const QStyle::SubControl part : {QStyle::SC_SliderTickmarks, QStyle::SC_SliderGroove}) {
         option.subControls = part;
         painter.drawComplexControl(QStyle::CC_Slider, option);
     }
 
-    // Four pixels high, along the middle of the groove.
+    // Draws a bar of four pixels along the middle of the groove.
     const bool horizontal = orientation() == Qt::Horizontal;
     const QRect groove = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderGroove, this);
     const auto draw = [&](int begin, int end, const QBrush &brush) {
@@ -216,7 +216,7 @@ widgetSpinBoxSpanSlider::widgetSpinBoxSpanSlider(QWidget *parent)
     connect(span_slider, &QxtSpanSlider::spanChanged, this, &widgetSpinBoxSpanSlider::show_span);
 }
 
-// A box that loses the focus with its end still tells that its editing has finished.
+// Destroying a spin box that has the focus still emits editingFinished().
 widgetSpinBoxSpanSlider::~widgetSpinBoxSpanSlider() {
     sbox_lower->disconnect(this);
     sbox_upper->disconnect(this);
@@ -228,8 +228,8 @@ void widgetSpinBoxSpanSlider::set_range(int minimum, int maximum) {
     span_slider->setRange(minimum, maximum);
 }
 
-// Who types "90" into the upper box types "9" first, which may be below the lower one: the numbers change places when
-// the box is left.
+// While the user types "90" into the upper box, it shows "9", which may be below the lower value. Therefore the numbers
+// are only swapped when the user leaves the box.
 void widgetSpinBoxSpanSlider::follow(QSpinBox *spin) {
     connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, [this, spin] {
         if (updating_)

@@ -5,7 +5,7 @@
 
 class QSpinBox;
 
-// A slider with two handles, for a range. The mouse moves them; keys and the wheel don't.
+// A slider with two handles, for a range. Only the mouse moves them, not keys or the wheel.
 class QxtSpanSlider : public QSlider {
     Q_OBJECT
     Q_PROPERTY(int lowerValue READ lowerValue WRITE setLowerValue)
@@ -19,9 +19,9 @@ class QxtSpanSlider : public QSlider {
 public:
     enum SpanHandle { NoHandle, LowerHandle, UpperHandle };
     enum HandleMovementMode {
-        FreeMovement,  // a handle that passes the other takes its part
-        NoCrossing,    // it stops at the other
-        NoOverlapping, // it stops before the other
+        FreeMovement,  // handles can pass each other, and then swap their roles
+        NoCrossing,    // a handle stops at the other one
+        NoOverlapping, // a handle stops one step before the other one
     };
     Q_ENUM(HandleMovementMode)
 
@@ -33,7 +33,7 @@ public:
     void setUpperValue(int value) { setSpan(lower_, value); }
     void setSpan(int one, int other); // in any order
 
-    // Where the handles are drawn. Without tracking the values follow when the mouse lets go.
+    // Positions at which the handles are drawn. Without tracking, the values follow when the mouse button is released.
     int lowerPosition() const { return lower_position_; }
     int upperPosition() const { return upper_position_; }
     void setLowerPosition(int position);
@@ -48,11 +48,11 @@ public:
     void setGradientRightColor(const QColor &color);
     void setColorOutsideRange(const QColor &color) { outside_ = color; }
 
-    void swapControls(); // each handle takes the other's part, and keeps its position
+    void swapControls(); // swaps the roles of the handles, but not their positions
 
 signals:
     void spanChanged(int lower, int upper);
-    void lowerPositionChanged(int position); // both only while a handle is dragged
+    void lowerPositionChanged(int position); // like the next signal, only emitted while dragging
     void upperPositionChanged(int position);
     void sliderPressed(SpanHandle handle);
 
@@ -74,16 +74,16 @@ private:
     void move_to(int value);
     void commit() { setSpan(lower_position_, upper_position_); }
 
-    int lower_ = 0, upper_ = 0; // the other way round for a moment, while one handle passes the other
+    int lower_ = 0, upper_ = 0; // swapped for a moment while one handle passes the other
     int lower_position_ = 0, upper_position_ = 0;
-    SpanHandle pressed_ = NoHandle, last_pressed_ = NoHandle; // the last one is painted on top
-    int value_when_pressed_ = 0, offset_ = 0;                 // of the mouse in the handle
-    bool first_movement_ = false;                             // handles on each other: it is open which one moves
+    SpanHandle pressed_ = NoHandle, last_pressed_ = NoHandle; // last_pressed_ is painted on top
+    int value_when_pressed_ = 0, offset_ = 0;                 // offset_: of the mouse from the handle's edge
+    bool first_movement_ = false;                             // decides which of two handles at the same position moves
     HandleMovementMode movement_ = FreeMovement;
     QColor gradient_left_, gradient_right_, outside_ = Qt::black;
 };
 
-// The same with a spin box on each side. The lower box always gets the smaller number, when its user is done.
+// A QxtSpanSlider with a spin box on each side. When editing ends, the lower box always gets the smaller number.
 class widgetSpinBoxSpanSlider : public QWidget {
     Q_OBJECT
 
@@ -94,7 +94,7 @@ public:
     void set_range(int minimum, int maximum);
 
     QSpinBox *const sbox_lower;
-    QxtSpanSlider *const span_slider; // has the values
+    QxtSpanSlider *const span_slider; // holds the values
     QSpinBox *const sbox_upper;
 
 private:

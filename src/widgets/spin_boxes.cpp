@@ -6,7 +6,7 @@
 
 namespace {
 
-// Qt has no function for it; setting the prefix writes the text anew and measures the box again.
+// Updates the shown text and the size hint. Qt has no function for that, but setting the prefix does both.
 void refresh_text(QSpinBox *spin) {
     spin->setPrefix(spin->prefix());
 }
@@ -45,7 +45,7 @@ QString SpinBoxHex::textFromValue(int value) const {
 int SpinBoxHex::valueFromText(const QString &text) const {
     if (!hex_mode_enabled_)
         return QSpinBox::valueFromText(text);
-    // Eight digits can be more than an int holds.
+    // Eight digits can exceed the range of int.
     return int(std::min(without_blanks(text).toLongLong(nullptr, 16), qint64(maximum())));
 }
 

@@ -2,7 +2,7 @@
 
 #include <QSpinBox>
 
-// Shows and reads its value in blocks of hexadecimal digits: 0x123 is "01 23".
+// A spin box for hexadecimal numbers, whose digits are shown in blocks: 0x123 is "01 23".
 class SpinBoxHex : public QSpinBox {
     Q_OBJECT
 
@@ -11,7 +11,7 @@ public:
 
     void enable_hex_mode() { enable_hex_mode(digit_block_size_); }
     void enable_hex_mode(int digit_block_size);
-    void disable_hex_mode(); // an ordinary decimal spin box from then on
+    void disable_hex_mode(); // turns it into an ordinary decimal spin box
 
 protected:
     QString textFromValue(int value) const override;
@@ -23,7 +23,7 @@ private:
     bool hex_mode_enabled_ = true;
 };
 
-// Shows 7 as "07".
+// Pads its value with zeros: 7 is shown as "07" after use_leading_zeros(2).
 class LeadingZeroSpinBox : public QSpinBox {
     Q_OBJECT
 

@@ -4,7 +4,7 @@
 
 #include "widgets/utilities.h"
 
-// Shows by a picture whether something is on.
+// Shows one of two pictures for a state that is on or off.
 class StatePicture : public QLabel {
 public:
     struct Files {

@@ -4,7 +4,7 @@
 
 void follow_typing(QAbstractSpinBox *spin) {
     auto *text = spin->findChild<QLineEdit *>();
-    // A text that the field corrects while it is typed, such as its decimal separator, would lose the mark.
+    // Sets the flag again if the field has reset it by correcting the text while typing, e.g. its decimal separator.
     QObject::connect(text, &QLineEdit::textEdited, text, [text] { text->setModified(true); });
     QObject::connect(spin, &QAbstractSpinBox::editingFinished, text, [text] { text->setModified(false); });
 }

@@ -4,9 +4,9 @@
 
 #include <QAbstractSpinBox>
 
-// A number belongs to the user from the first key until Enter, or until the field is left: what a device tells doesn't
-// replace it, and nobody reads it. Qt marks a text that was typed; follow_typing takes the mark off in the end.
+// From the first key until editing ends, a number belongs to the user: values from the device don't replace it, and
+// nothing reads it. QLineEdit::isModified() marks such a text; follow_typing() resets it when editing ends.
 void follow_typing(QAbstractSpinBox *spin);
 bool is_typed(const QAbstractSpinBox *spin);
-// Returns what shows the typed text again. Other limits replace a first digit that lies below them.
+// Returns a function that restores the typed text: new limits would replace a first digit that is out of range.
 std::function<void()> keep_typed(QAbstractSpinBox *spin);

@@ -25,8 +25,8 @@ QPixmap load_masked_pixmap(const QString &path) {
 
 namespace {
 
-// A dialog waits in the caller's call, and so may something that it has opened itself, like the question whether to
-// replace a file. If the parent goes meanwhile, it would delete both there. So they are closed, and leave it before.
+// The dialog is a local variable of choose(), and may have opened a window of its own, such as the question whether to
+// replace a file. A parent that is destroyed meanwhile would delete both. Therefore they are closed and detached first.
 void leave_dying_parent(QFileDialog &dialog) {
     for (QWidget *part : dialog.findChildren<QWidget *>()) {
         if (part->isWindow())
@@ -36,7 +36,7 @@ void leave_dying_parent(QFileDialog &dialog) {
     dialog.setParent(nullptr);
 }
 
-// Begins in a directory, or in that of a file, which it then proposes.
+// Opens a file dialog. path is the initial folder, or a file that the dialog proposes.
 QStringList choose(QWidget *parent, const QString &caption, const QString &path, const QString &filter,
                    QFileDialog::FileMode mode, QFileDialog::AcceptMode accept = QFileDialog::AcceptOpen) {
     const QFileInfo start(path);
@@ -44,7 +44,7 @@ QStringList choose(QWidget *parent, const QString &caption, const QString &path,
     dialog.setFileMode(mode);
     dialog.setAcceptMode(accept);
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
-    dialog.setSupportedSchemes({"file"}); // no places in the network, which have no path
+    dialog.setSupportedSchemes({"file"}); // no network locations, which have no local path
     if (!start.isDir())
         dialog.selectFile(start.fileName());
     if (parent)
@@ -76,7 +76,7 @@ QString get_save_file_name(QWidget *parent, const QString &caption, const QStrin
 QString get_existing_directory(QWidget *parent, const QString &caption, const QString &directory) {
     QString chosen = choose(parent, caption, directory, {}, QFileDialog::Directory).value(0);
 #ifdef Q_OS_MACOS
-    // The dialog may append the name that was typed last.
+    // The dialog may append the last name that was typed.
     while (!chosen.isEmpty() && !QFileInfo(chosen).isDir())
         chosen = chosen.left(chosen.lastIndexOf('/'));
 #endif
@@ -86,7 +86,7 @@ QString get_existing_directory(QWidget *parent, const QString &caption, const QS
 QFrame *make_line() {
     auto *line = new QFrame;
     line->setFrameShape(QFrame::HLine);
-    // A sunken one has a light half, too, which covers the dark one at 125 or 150 %.
+    // A sunken line has a light half, too, which covers the dark one at a screen scaling of 125 or 150 %.
     line->setFrameShadow(QFrame::Plain);
     line->setForegroundRole(QPalette::Dark);
     return line;
@@ -102,8 +102,8 @@ void open_by_double_click(QAbstractItemView *view) {
 }
 
 void bring_to_front(QWidget *window) {
-    // On Wayland Qt can neither raise a window nor tell that it is minimised, but a new one comes in front: also in
-    // front of a question that the window has asked, and which must stay in reach.
+    // On Wayland, Qt can neither raise a window nor detect that it is minimised, but a window that is shown again comes
+    // to the front. It would also cover its own modal dialogs, which must stay within reach.
     const QList<QDialog *> dialogs = window->findChildren<QDialog *>();
     const bool has_question =
         std::ranges::any_of(dialogs, [](const QDialog *dialog) { return dialog->isVisible() && dialog->isModal(); });

@@ -30,15 +30,15 @@ void DecimalSpinBox::set_device_value(qint64 value) {
     setValue(double(value) / divisor_);
 }
 
-// "1.25" and "1,25" are the same number in every language; Qt would drop the separator that the locale doesn't have.
-// A lone separator is always the decimal one, so "1,250" is 1.25: the field shows it as its locale's at once. Of two
-// with three digits between them the first one separates thousands, as in "1.250,5" and "1,250.5". "1.250.000" isn't
-// taken. In a whole number every separator is one of thousands, and "1.5" isn't taken.
+// Accepts "1.25" and "1,25" in every language; Qt would drop the separator that the locale doesn't use. A single
+// separator is always the decimal one, so "1,250" is 1.25, and is shown with the locale's separator at once. If there
+// are two with three digits between them, the first one separates thousands, as in "1.250,5" and "1,250.5". "1.250.000"
+// is rejected. In integers, every separator has to separate thousands, so "1.5" is rejected.
 QValidator::State DecimalSpinBox::validate(QString &text, int &position) const {
     const auto pattern = [](const char *text) {
         return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
     };
-    static const QRegularExpression SEPARATOR = pattern("[.,\\x{066B}]"); // the last one is Arabic
+    static const QRegularExpression SEPARATOR = pattern("[.,\\x{066B}]"); // the last one is the Arabic one
     static const QRegularExpression THOUSANDS = pattern("([.,\\x{066B}])(?=\\d{3}(?!\\1\\d)[.,\\x{066B}])");
     static const QRegularExpression WHOLE_THOUSANDS = pattern("[.,\\x{066B}](?=(\\d{3})?(?!\\d))");
 

@@ -15,7 +15,7 @@
 
 #include "widgets/slider_spin.h"
 
-// Shows a device's whole numbers in a unit that people use.
+// Shows an integer value of a device as a decimal number in a common unit.
 class DecimalSpinBox : public QDoubleSpinBox {
 public:
     struct Range {
@@ -38,25 +38,25 @@ private:
     const int divisor_;
 };
 
-// Every widget that can stand for a device's number: by its item's data, the number itself, 0 or 1, or the checked
-// button's id. Nothing else compiles.
+// A control for an integer value of a device. The value is the selected item's data, the number itself, 0 or 1, or the
+// checked button's id.
 using ValueControl =
     std::variant<QComboBox *, QSpinBox *, DecimalSpinBox *, SliderSpin *, QAbstractButton *, QButtonGroup *>;
 
-QComboBox *choice(const QStringList &items, int first = 0); // items stand for first, first + 1 and so on
+QComboBox *choice(const QStringList &items, int first = 0); // the values are first, first + 1 and so on
 QComboBox *choice_of_values(const std::vector<std::pair<QString, int>> &items);
 QSpinBox *number(int minimum, int maximum, int initial, const QString &suffix = {});
 QCheckBox *flag(const QString &text);
 
-std::optional<qint64> get_value(const ValueControl &control); // none if nothing is selected
-// Shows the value, or what comes closest to it; a control with a selection then selects nothing. Everybody who listens
-// to the control hears of a change.
+std::optional<qint64> get_value(const ValueControl &control); // nullopt if nothing is selected
+// Shows the value or the nearest one in range. Combo boxes and button groups without a matching item select nothing.
+// The control emits its signals if it changes.
 void set_value(const ValueControl &control, qint64 value);
-QWidget *widget_of(const ValueControl &control); // for a group of buttons the widget that they stand in
+QWidget *widget_of(const ValueControl &control); // for a button group, the parent of the buttons
 
-// Calls f when the user has set a value: at every step, or when editing is finished.
+// on_change() calls f whenever the value changes, or, for spin boxes with when_finished, when editing ends.
 enum class Report { each_step, when_finished };
 void on_change(const ValueControl &control, Report report, QObject *context, const std::function<void()> &f);
 
-// A widget can be used while nobody forbids it: its device, another setting, a dialog that is open.
+// A widget is enabled while no caller forbids it. by identifies the caller, such as another setting or an open dialog.
 void forbid(QWidget *widget, const void *by, bool forbidden);

@@ -27,10 +27,10 @@ void VersionTree::rebuild(const std::function<void(QStandardItem *root)> &fill) 
     const int scrolled = verticalScrollBar()->value();
     model_.removeRows(0, model_.rowCount());
     fill(model_.invisibleRootItem());
-    // The order is lost when the number of columns changes.
+    // The sort order is lost when the number of columns changes.
     sortByColumn(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
     expandAll();
-    setColumnWidth(0, std::max(columnWidth(0), sizeHintForColumn(0))); // long names differ at their end
+    setColumnWidth(0, std::max(columnWidth(0), sizeHintForColumn(0))); // long names often differ only at the end
     if (selected.isValid()) {
         const auto rows =
             proxy_.match(proxy_.index(0, 0), UID_ROLE, selected, 1, Qt::MatchExactly | Qt::MatchRecursive);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The control that the widget is, or is a part of.
+// Also finds the control that the widget is a part of, such as a spin box for its line edit. Null if there is none.
 QWidget *find_control(QObject *watched) {
     const auto is_control = [](QObject *object) {
         return qobject_cast<QComboBox *>(object) || qobject_cast<QAbstractSpinBox *>(object) ||
@@ -28,15 +28,15 @@ bool WheelFilter::eventFilter(QObject *watched, QEvent *event) {
     if (event->type() == QEvent::Polish) { // once for each widget, before it is shown
         QWidget *control = find_control(watched);
         if (control && control->focusPolicy() == Qt::WheelFocus)
-            control->setFocusPolicy(Qt::StrongFocus); // or the wheel gives it the focus first
-        // On Linux Qt calls a combo box after its choice, so screen readers tell its name only from here.
+            control->setFocusPolicy(Qt::StrongFocus); // otherwise the wheel would give it the focus
+        // On Linux, Qt names a combo box after its selected item, so screen readers need the description.
         auto *combo = qobject_cast<QComboBox *>(watched);
         if (combo && combo->accessibleDescription().isEmpty())
             combo->setAccessibleDescription(combo->accessibleName());
     } else if (event->type() == QEvent::Wheel) {
         const QWidget *control = find_control(watched);
         if (control && !control->hasFocus()) {
-            event->ignore(); // so that it goes on to what scrolls
+            event->ignore(); // so that the parent can scroll
             return true;
         }
     }

@@ -2,8 +2,8 @@
 
 #include <QObject>
 
-// Lets the wheel scroll the window, and change only the control that has the focus: who scrolls past a selector doesn't
-// mean to configure a device. Installed on the application, it serves every window.
+// Lets the mouse wheel change only a control that has the focus, and scroll the window otherwise: users who scroll past
+// a combo box don't want to reconfigure a device. Install it on the application to cover all windows.
 class WheelFilter : public QObject {
 public:
     explicit WheelFilter(QObject *watched);

@@ -12,18 +12,18 @@
 
 namespace {
 
-constexpr double USUAL_FONT_HEIGHT = 17; // up to which the windows have the sizes that were chosen for them
+constexpr double USUAL_FONT_HEIGHT = 17; // in pixels; larger fonts enlarge the windows
 constexpr const char *HAS_SIZE = "has_size";
 
 QSize room_on_screen(const QWidget &window) {
-    // The frame isn't there before the window is.
+    // There is no frame before the window is shown, so the title bar's height comes from the style.
     const int title_bar = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    // Nor is it in its place: it will open above its parent.
+    // The window has no position yet, either: it will open above its parent.
     const QWidget &place = window.parentWidget() ? *window.parentWidget() : window;
     return place.screen()->availableGeometry().size() - QSize(0, title_bar);
 }
 
-// What needs more room than the screen has scrolls, or the buttons at its end would be out of reach.
+// Makes a window scroll if it is too large for the screen. Otherwise, its lowest buttons would be out of reach.
 void scroll_if_too_large(QWidget &window) {
     const QSize least = window.minimumSizeHint().expandedTo(window.minimumSize());
     if (least.boundedTo(room_on_screen(window)) == least || !qobject_cast<QVBoxLayout *>(window.layout()))
@@ -37,7 +37,7 @@ void scroll_if_too_large(QWidget &window) {
 
 QSize suitable_size(const QWidget &window) {
     const double growth = std::max(1.0, window.fontMetrics().height() / USUAL_FONT_HEIGHT);
-    // Where the content has made room for itself, it has grown already.
+    // Where the content determines the size, the window has already grown with the font.
     const QSize smallest = window.minimumSize().expandedTo(window.minimumSizeHint());
     QSize size = window.size();
     if (window.testAttribute(Qt::WA_Resized) && size.width() > smallest.width())

@@ -4,13 +4,13 @@
 
 class QWidget;
 
-// Lets a window begin in a size that suits the user: larger with a large font, and never larger than the screen.
-// Installed on the application, it serves every window.
+// Adapts the initial size of a window: larger with a large font, but never larger than the screen. Install it on the
+// application to cover all windows.
 class WindowFilter : public QObject {
 public:
     explicit WindowFilter(QObject *watched);
 
-    // For a window whose size is measured, and so knows the font already.
+    // For windows whose size was already computed from the font.
     static void keep_size(QWidget *window);
 
     bool eventFilter(QObject *watched, QEvent *event) override;
