@@ -51,7 +51,7 @@ void COMCUPluginBase::deactivate() {
 }
 
 void COMCUPluginBase::cb_bootloader_mode(int mode) {
-    // The other modes wait for a reboot; the next answer decides.
+    // In the other modes the module is about to reboot: wait for the next answer.
     const bool in_firmware = mode == CoprocessorDevice::BOOTLOADER_MODE_FIRMWARE;
     if (!in_firmware && mode != CoprocessorDevice::BOOTLOADER_MODE_BOOTLOADER)
         return;
@@ -75,7 +75,7 @@ void COMCUPluginBase::set_firmware_running(bool running) {
 void COMCUPluginBase::remove_and_reset() {
     const CoprocessorDevice device = comcu_device_;
     const QString uid = device_info()->uid;
-    // This removes the tab, so what follows must not need it.
+    // This removes the tab, so the code below must not depend on it.
     if (MainWindowServices *window = get_main_window())
         window->remove_device_tab(uid);
     async_call(

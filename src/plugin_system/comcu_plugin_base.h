@@ -3,8 +3,8 @@
 #include "bindings/coprocessor_device.h"
 #include "plugin_system/plugin_base.h"
 
-// A tab of a module with a co-processor. The module may be in its bootloader at any time, for example while it is being
-// flashed, so the tab runs only while the module's firmware does; otherwise a notice takes its place.
+// Tab of a module with a co-processor. The module may be in its bootloader at any time, for example while it is being
+// flashed. Then the tab is stopped and a notice takes its place.
 class COMCUPluginBase : public PluginBase {
 public:
     bool has_comcu() const override { return true; }
@@ -13,7 +13,7 @@ public:
     std::vector<InfoBarEntry> get_actions() const override;
     HealthReader health_reader() const override { return module_health_reader(comcu_device_); }
 
-    QPointer<QWidget> widget_bootloader; // the notice, set by the tab's window
+    QPointer<QWidget> widget_bootloader; // the notice, set by create_tab_window()
 
 protected:
     COMCUPluginBase(const CoprocessorDevice &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,

@@ -9,8 +9,7 @@
 template <class Dev>
 using PluginFor = std::conditional_t<std::derived_from<Dev, CoprocessorDevice>, COMCUPluginBase, PluginBase>;
 
-// The tab of one device kind. Its device class tells which sort of tab it is, what it is called and which devices it is
-// for.
+// Base class for the tabs of device kinds. The device class Dev determines the type, name and identifier of the tab.
 template <class Dev> class DeviceTab : public PluginFor<Dev> {
 public:
     static bool has_device_identifier(int identifier) { return identifier == Dev::DEVICE_IDENTIFIER; }
@@ -29,7 +28,7 @@ public:
             return PluginFor<Dev>::health_reader();
     }
 
-    const Dev device; // nobody makes a second one
+    const Dev device; // a second object for this UID would replace it
 
 protected:
     DeviceTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,

@@ -3,7 +3,7 @@
 #include "bindings/kvx_unknown.h"
 #include "plugin_system/plugin_base.h"
 
-// Stands in for a tab that could not be built.
+// Replaces a tab that could not be created.
 class ErrorTab final : public PluginBase {
 public:
     ErrorTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
@@ -16,7 +16,7 @@ public:
 
     bool has_comcu() const override { return true; }
     std::optional<CoprocessorDevice> module() const override { return module_; }
-    const std::optional<KVXUnknown> &kvx() const { return kvx_; } // takes firmware in another way than module()
+    const std::optional<KVXUnknown> &kvx() const { return kvx_; } // flashed differently from module()
 
 private:
     UnknownTab(const std::optional<CoprocessorDevice> &module, const std::optional<KVXUnknown> &kvx,

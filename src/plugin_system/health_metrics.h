@@ -7,15 +7,15 @@
 class CoprocessorDevice;
 class MainBoardDevice;
 
-// The numbers that tell how well a device is connected.
+// Names of the link error counters.
 inline const QStringList HEALTH_METRICS{"SPIQNP ACK Checksum Errors", "SPIQNP Message Checksum Errors",
                                         "SPIQNP Frame Errors", "SPIQNP Overflow Errors"};
 
-// Asks the device for the value of each. Holds no widget, so it may run on any thread. Empty for devices that count
-// nothing.
+// Reads the values of all HEALTH_METRICS from the device. Uses no widgets, so it may run on any thread. Empty for
+// devices without these counters.
 using HealthReader = std::function<QStringList()>;
 
 HealthReader module_health_reader(const CoprocessorDevice &device);
 
-// One count for each port that a module can be attached to, such as "A: 0, B: 3".
+// Each value lists the counts of all module ports, such as "A: 0, B: 3".
 HealthReader board_health_reader(const MainBoardDevice &device, const QString &ports);

@@ -6,19 +6,19 @@
 
 #include "core/failure.h"
 
-// Message boxes. They don't wait for the user, so the caller lives on. Without a parent they stand over the main
-// window. What a dialog tells needs it as the parent: over the window behind it a message may get no key presses.
+// These open message boxes without waiting for the user. By default, the parent is the main window. Dialogs have to
+// pass themselves as the parent, or the message box may get no key presses.
 void show_error(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText,
                 QWidget *parent = nullptr);
 void show_warning(const QString &title, const QString &text, QWidget *parent = nullptr);
 void show_information(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText,
                       QWidget *parent = nullptr);
 
-// For jobs: an error with the reason behind the text "Could not start program [Blink]".
+// Returns an error callback for jobs. It shows text, such as "Could not start program [Blink]", and the reason.
 std::function<void(const Failure &)> tell_failure(const QString &title, const QString &text, QWidget *parent = nullptr);
 
-// Asks before something that can't be undone, so the default is the refusal. on_yes and on_no run later, unless the
-// parent is gone. The buttons are Ok and Cancel, or Yes and No.
+// Asks for confirmation of something that can't be undone, so the default button is the refusal. on_yes or on_no runs
+// after the answer, unless parent has been destroyed. buttons are Ok and Cancel, or Yes and No.
 QMessageBox *ask(QWidget *parent, const QString &title, const QString &text, std::function<void()> on_yes,
                  QMessageBox::StandardButtons buttons = QMessageBox::Ok | QMessageBox::Cancel,
                  std::function<void()> on_no = {});

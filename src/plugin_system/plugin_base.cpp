@@ -24,7 +24,7 @@ PluginBase::PluginBase(const std::optional<Device> &device, IPConnection &ipcon,
 }
 
 PluginBase::~PluginBase() {
-    // Also for a tab that never got as far as destroy_plugin.
+    // Also done here, since destroy_plugin() isn't called if a derived constructor throws.
     if (api_device_)
         api_device_->clear_callbacks();
 }
@@ -33,7 +33,7 @@ void PluginBase::start_plugin() {
     if (plugin_state_ != PLUGIN_STATE_STOPPED)
         return;
     if (device_info_->tab_window) {
-        // A tab that was docked again has lost its update icon.
+        // Restores the update icon, which is lost when the tab is docked again.
         device_info_->tab_window->add_callback_post_tab(
             [tab = QPointer<PluginBase>(this)](TabWindow &, int) {
                 if (tab)
@@ -68,7 +68,7 @@ void PluginBase::resume_plugin() {
         plugin_state_ = PLUGIN_STATE_RUNNING;
         guard([this] { activate(); });
     }
-    if (std::exchange(is_paused_, false)) // each enumeration comes here
+    if (std::exchange(is_paused_, false)) // this is called at each enumeration
         emit resumed();
 }
 
@@ -78,7 +78,7 @@ void PluginBase::destroy_plugin() {
     if (api_device_)
         api_device_->clear_callbacks();
     disconnect(&inventory(), nullptr, this, nullptr);
-    // Not everybody who listens: Qt itself follows the widget for screen readers.
+    // Only these signals: Qt itself listens to others, for screen readers.
     for (auto signal : {&PluginBase::started, &PluginBase::stopped, &PluginBase::paused, &PluginBase::resumed,
                         &PluginBase::destroying})
         disconnect(this, signal, nullptr, nullptr);
@@ -88,7 +88,7 @@ void PluginBase::destroy_plugin() {
 
 void PluginBase::run_start() {
     is_started_ = true;
-    // A failing hook doesn't keep the tab's parts from starting.
+    // An exception in start() must not prevent the tab's parts from starting.
     guard([this] { start(); });
     emit started();
 }

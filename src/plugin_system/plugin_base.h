@@ -23,26 +23,26 @@
 
 class IPConnection;
 
-// What happens when a device didn't do what it was asked for. Any other failure always goes to the crash reporter.
+// How to handle an Error of a device call. All other exceptions always go to the crash reporter.
 enum class OnFailure { report, count, ignore };
 
-// A line of the info bar: a selector of its actions behind the label, or without one a check box (in the
-// configuration) or button (among the actions) for its first action. Row 0 is always visible, the others on "More".
+// An entry of the info bar: a selector (configs) or menu (actions) if it has a label, otherwise a check box or button
+// for the first action. Row 0 is always visible, "More" shows the others.
 struct InfoBarEntry {
     int row;
     QString label;
     QList<QAction *> actions;
 };
 
-// A device tab. It belongs to a device record, is started while it is shown and stopped when it is left, and counts the
-// device calls that failed. Tabs and the parts they are made of follow started, stopped and destroying.
+// A device tab. It belongs to a device record, runs while it is shown, and counts failed device calls. Tabs and their
+// parts connect to the signals started, stopped and destroying.
 class PluginBase : public QWidget {
     Q_OBJECT
 
 public:
     enum State { PLUGIN_STATE_STOPPED, PLUGIN_STATE_RUNNING, PLUGIN_STATE_PAUSED };
 
-    // How the tab is called, and where the lists of published versions know its firmware.
+    // Name of the tab, and of the firmware in the lists of published versions.
     struct Naming {
         QString base_name;
         QString url_part;
@@ -54,33 +54,33 @@ public:
     // For the main window and the tab's window.
     void start_plugin();
     void stop_plugin();
-    void pause_plugin(); // the connection is lost; resume_plugin starts the tab again
+    void pause_plugin(); // when the connection is lost or the device restarts
     void resume_plugin();
     void destroy_plugin(); // once, before the tab is deleted
     State plugin_state() const { return plugin_state_; }
-    // Between started and stopped. A running tab isn't while its module is in the bootloader.
+    // True between started and stopped. A running tab isn't started while its module is in the bootloader.
     bool is_started() const { return is_started_; }
     bool is_paused() const { return is_paused_; } // between paused and resumed
-    // Whether the end of editing finishes a number. A lost connection, or the module's bootloader, also takes the focus
-    // from one, but finishes nothing. In a tab that was opened again and waits for its module edits count already.
+    // Whether a number field applies its value when it loses the focus. False if a lost connection or the module's
+    // bootloader takes the focus away. True in a tab that was just opened, even before its module has answered.
     bool takes_edits() const { return is_started_ || (plugin_state_ == PLUGIN_STATE_RUNNING && isVisible()); }
 
-    // The device has a co-processor with a bootloader of its own.
+    // Whether the device has a co-processor with its own bootloader.
     virtual bool has_comcu() const { return false; }
-    // True for a tab that fills the version labels of its info bar itself.
+    // Returns true if the tab fills the version labels of its info bar itself. The labels are null in later calls.
     virtual bool has_custom_version(QLabel *label_version_name, QLabel *label_version);
     // Brings the page of an extension to the front, for tabs that have any.
     virtual void show_extension(int /*index*/) {}
-    // Opens what updates the programs on a Linux board.
+    // Opens the window that updates the programs on a Linux board.
     virtual void show_software_update() {}
     virtual std::vector<InfoBarEntry> get_configs() const { return configs_; }
     virtual std::vector<InfoBarEntry> get_actions() const { return actions_; }
-    // Reads the device's link errors; called on the background worker.
+    // Returns a function that reads the device's link errors on a background thread.
     virtual HealthReader health_reader() const { return {}; }
 
     const std::shared_ptr<DeviceInfo> &device_info() const { return device_info_; }
-    // The tab's own device. Everybody else uses it, too: a second device object for the same UID would replace it.
-    const std::optional<Device> &api_device() const { return api_device_; } // nothing in the "Error" tab
+    // The device object of the tab. Use it everywhere: a second object for the same UID would replace it.
+    const std::optional<Device> &api_device() const { return api_device_; } // nullopt in the "Error" tab
     virtual std::optional<CoprocessorDevice> module() const { return {}; }
     virtual std::optional<MainBoardDevice> main_board() const { return {}; }
     IPConnection &connection() const { return ipcon_; }
@@ -89,45 +89,44 @@ public:
     int error_count() const { return error_count_; }
     void increase_error_count();
 
-    // The info bar's widgets, which the tab keeps up to date. The tab's window sets them.
+    // Widgets of the info bar. create_tab_window() sets them, and the tab keeps them up to date.
     struct InfoBar {
         QPointer<QLabel> label_timeouts_title, label_timeouts, label_version, label_position;
         QPointer<QAbstractButton> button_parent, button_update;
     } info_bar;
 
-    // For tabs and for the parts that they are composed of.
+    // For tabs and their parts.
 
-    // The calls of a tab run in the background, in the order in which they were made; no device holds up another's.
-    // on_result runs in the GUI thread. A failure counts in "Timeouts:" unless the policy says otherwise.
+    // Runs a device call in the background. The calls of a tab run in order, independently of other devices. on_result
+    // runs in the GUI thread. Failures are counted in "Timeouts:" unless policy says otherwise.
     template <class F, class R = Ignore> void queue(F call, R on_result = {}, OnFailure policy = OnFailure::count) {
         queue_for(this, std::move(call), std::move(on_result), policy);
     }
-    // For a part that may end before the tab. on_error may take the Failure.
+    // Like queue(), but for parts that may be destroyed before the tab. on_error may omit its argument, the Failure.
     template <class F, class R = Ignore, class E = Ignore>
     void queue_for(QObject *part, F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {});
-    int queued_calls() const { return queued_calls_; } // so far, without questions and frames
-    // The same for a question. It lets the calls above pass, and doesn't run once its part is gone.
+    int queued_calls() const { return queued_calls_; } // total so far, without reads and frames
+    // Like queue_for(), but for reads. They run after all other queued calls, and are dropped once part is destroyed.
     template <class F, class R, class E = Ignore>
     void read_for(QObject *part, F call, R on_result, OnFailure policy = OnFailure::count, E on_error = {});
-    // For the next frame of an animation. Frames take many requests, so they have a thread of their own and hold up
-    // nothing else. on_end runs whether the device has taken it or not.
+    // Writes the next frame of an animation. Frames take many requests, so they have their own queue and don't delay
+    // other calls. on_end runs after success and after failure.
     template <class F, class R> void queue_frame(QObject *part, F write, R on_end);
-    // Makes a slot that queues the call with the signal's values:
+    // Returns a slot that queues call with the values of the signal:
     //     connect(button, &QPushButton::clicked, &tab, tab.queued([device] { device.calibrate(); }));
     template <class F> auto queued(F call, OnFailure policy = OnFailure::report);
 
-    // Reads a value again and again on a thread of its own, while the tab runs.
+    // Polls a value on a dedicated thread while the tab is started.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
-    // The same among the tab's other calls, for slow values. A read that is still outstanding is not repeated.
+    // Like poll(), but in the tab's queue, for values that change slowly. Skips reads while the last one is pending.
     template <class G, class R, class E = Ignore>
     void read_every(int period_ms, G getter, R on_result, E on_error = {});
-    // Counts or reports a failed call.
     void handle_failure(const Failure &failure, OnFailure policy = OnFailure::count);
-    // Brings a callback of the device into the GUI thread.
+    // Registers a handler for a callback of the device. The handler runs in the GUI thread.
     template <class... Values>
     void on_callback(Callback<Values...> callback, std::type_identity_t<std::function<void(Values...)>> handler);
 
-    // A selector in the info bar. It is filled from the device when the tab starts, and that writes the value back.
+    // Adds a selector to the info bar. The tab reads its value when it starts, which also writes the value back.
     using Choices = std::vector<std::pair<QString, int>>;
     void add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
                     std::function<void(int)> write);
@@ -137,8 +136,8 @@ public:
 signals:
     void started();
     void stopped();
-    // The connection is lost or the device restarts; resumed follows when it is there. A tab that was left hears of it,
-    // too, for what goes on without it.
+    // The connection is lost or the device restarts; resumed follows when it is back. Stopped tabs emit these signals,
+    // too, for work that continues while they are stopped.
     void paused();
     void resumed();
     void destroying();
@@ -147,14 +146,14 @@ protected:
     PluginBase(const std::optional<Device> &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
                const Naming &naming);
 
-    // For what only this tab does. They run before the tab's parts hear of it.
+    // Hooks for the tab itself. They run before the signals for its parts are emitted.
     virtual void start() {}
     virtual void stop() {}
     virtual void destroy() {}
-    // Shows whether there is newer firmware. Called whenever the record has changed and the tab has its window.
+    // Shows whether there is newer firmware. Called when the record changes, unless the tab has no window yet.
     virtual void show_updates();
 
-    // Called when the main window wants the tab to run or not to run.
+    // Called when the tab has to run or to stop. By default, it does so at once.
     virtual void activate() { run_start(); }
     virtual void deactivate() { run_stop(); }
     void run_start();
@@ -176,12 +175,12 @@ private:
     IPConnection &ipcon_;
     const std::shared_ptr<DeviceInfo> device_info_;
     State plugin_state_ = PLUGIN_STATE_STOPPED;
-    bool is_started_ = false, is_paused_ = false; // a tab that was left is paused, too
+    bool is_started_ = false, is_paused_ = false; // stopped tabs are paused, too
     int error_count_ = 0, queued_calls_ = 0;
     std::vector<InfoBarEntry> configs_, actions_;
 };
 
-// Opens the updates window, or the notice for a board image, where this device is found.
+// Opens the updates window at this device, or for a board image, a message that links to the instructions.
 void open_update(const DeviceInfo &info);
 
 template <class F, class R, class E>
@@ -216,7 +215,7 @@ template <class F, class R> void PluginBase::queue_frame(QObject *part, F write,
 }
 
 template <class F> auto PluginBase::queued(F call, OnFailure policy) {
-    // Takes only the values that the call takes, so that Qt's signals may bring more.
+    // Accepts only the values that call accepts, so that Qt omits surplus values of the signal.
     return [this, call = std::move(call), policy]<class... Values>(const Values &...values)
         requires(std::invocable<const F &, const Values &...>)
     { queue([call, values...] { call(values...); }, Ignore{}, policy); };
@@ -233,7 +232,7 @@ template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_re
 template <class G, class R, class E> void PluginBase::read_every(int period_ms, G getter, R on_result, E on_error) {
     auto *timer = new QTimer(this);
     timer->setInterval(period_ms);
-    // The answer to a read of an earlier run must not release a read of this one.
+    // One flag per run of the tab, so that stale answers of an earlier run have no effect.
     auto outstanding = std::make_shared<std::shared_ptr<bool>>();
     auto read = [this, getter = std::move(getter), on_result = std::move(on_result), on_error, outstanding] {
         if (**outstanding)

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Static objects of other files register before main, in any order.
+// A local static, since static objects in other files register before main(), in any order.
 std::vector<PluginPackage> &registered_plugins() {
     static std::vector<PluginPackage> packages;
     return packages;

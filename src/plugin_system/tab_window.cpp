@@ -70,13 +70,13 @@ private:
     const QPointer<TabWindow> tab_window_;
 };
 
-// Tells devices of one kind apart.
+// Distinguishes devices of the same kind.
 QString make_tool_tip(const DeviceInfo &info) {
     QString text = "UID: " + info.uid;
     if (info.connected_uid != "0")
         text += "\nConnected to: " + info.connected_uid;
     text += "\nPosition: " + position_text(info.position);
-    return Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal); // it comes from the device
+    return Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal); // the texts come from the device
 }
 
 } // namespace
@@ -85,11 +85,11 @@ TabWindow::TabWindow(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo
     : tab_widget_(tab_widget), device_info_(info) {
     setObjectName("tab_window_" + info->uid);
     setFocusPolicy(Qt::ClickFocus);
-    setAccessibleName(info->name); // it has the focus at first, and screen readers say what has it
+    setAccessibleName(info->name); // for screen readers, since it has the focus at first
     info->tab_window = this;
 }
 
-// Whatever control had the focus: arrow keys shall not change a device that is only looked at.
+// Takes the focus from the controls, so that arrow keys don't change a device that the user only looks at.
 void TabWindow::showEvent(QShowEvent *event) {
     QWidget::showEvent(event);
     if (!event->spontaneous())
@@ -107,7 +107,7 @@ void TabWindow::untab() {
     tab_widget_->removeTab(tab_widget_->indexOf(this));
 
     toplevel_window_ = new ToplevelWindow(this, device_info_->name);
-    toplevel_window_->resize(tab_widget_->currentWidget()->size()); // the tab looks as it did
+    toplevel_window_->resize(tab_widget_->currentWidget()->size()); // the tab keeps its size
     WindowFilter::keep_size(toplevel_window_);
     toplevel_window_->show();
     show();
@@ -116,7 +116,7 @@ void TabWindow::untab() {
     post_untab_.run(*this);
 }
 
-// The only page that is no device's. It may have been dragged away from the first place.
+// The setup page is the only one without a device. The user may have dragged it away from the first place.
 void TabWindow::show_setup_page() {
     for (int i = 0; i < tab_widget_->count(); ++i) {
         if (!qobject_cast<TabWindow *>(tab_widget_->widget(i)))
@@ -139,7 +139,7 @@ void TabWindow::tab() {
         detach->setToolTip("Detach Tab from Quorb Viewer");
         detach->setAccessibleName("Detach Tab");
         detach->setAccessibleDescription(device_info_->name);
-        connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // it deletes the button
+        connect(detach, &IconButton::clicked, this, &TabWindow::untab, Qt::QueuedConnection); // untab() deletes it
         return detach;
     });
     post_tab_.run(*this, index);
@@ -156,7 +156,7 @@ void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<vo
     const int index = tab_widget_->indexOf(this);
     const QWidget *present = tab_widget_->tabBar()->tabButton(index, QTabBar::RightSide);
     if (present && present->toolTip() == tool_tip)
-        return; // every change of the device's record asks for it again
+        return; // this is called at every change of the record
     tab_widget_->set_tab_button(index, QTabBar::RightSide, [this, tool_tip, clicked = std::move(clicked)] {
         auto *update = new IconButton(load_pixmap("update-icon-normal.png"), load_pixmap("update-icon-hover.png"));
         update->setToolTip(tool_tip);

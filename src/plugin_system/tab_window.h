@@ -13,7 +13,6 @@
 
 class DeviceInfo;
 
-// An icon that is a button.
 class IconButton : public QWidget {
     Q_OBJECT
 
@@ -37,7 +36,7 @@ private:
     bool hover_ = false;
 };
 
-// Holds one device tab, which is either docked in the main window or has a window of its own. It starts without either.
+// Holds one device tab, docked in the main window or in a window of its own. Call tab() after creating it.
 class TabWindow : public QWidget {
     Q_OBJECT
 
@@ -47,10 +46,10 @@ public:
     void tab(); // docks it as the last tab
     void untab();
     bool is_tabbed() const { return tabbed_; }
-    QWidget *toplevel_window() const { return toplevel_window_; } // nothing while docked
+    QWidget *toplevel_window() const { return toplevel_window_; } // null while docked
     void close_toplevel_window();                                 // which docks the tab
 
-    // Run around docking and detaching. A second callback under the same key replaces the first.
+    // Callbacks that run before and after docking and detaching. A second one with the same key replaces the first.
     using WindowCallback = std::function<void(TabWindow &)>;
     using TabCallback = std::function<void(TabWindow &, int tab_index)>;
     void add_callback_pre_tab(WindowCallback callback, const QString &key) { pre_tab_.add(std::move(callback), key); }
@@ -60,7 +59,7 @@ public:
         post_untab_.add(std::move(callback), key);
     }
 
-    // An icon on the tab. A detached window has none.
+    // Shows an icon on the tab. No-op while the tab is detached.
     void show_update_tab_button(const QString &tool_tip, std::function<void()> clicked);
     void hide_update_tab_button();
 
@@ -71,7 +70,7 @@ protected:
 
 private:
     template <class Callback> struct CallbackTable {
-        std::vector<std::pair<QString, Callback>> callbacks; // in the order in which the keys came
+        std::vector<std::pair<QString, Callback>> callbacks; // in the order in which their keys were added
 
         void add(Callback callback, const QString &key);
         template <class... Arguments> void run(Arguments &...arguments) const;

@@ -9,12 +9,12 @@ class QComboBox;
 class QLineEdit;
 class QSpinBox;
 
-// Fields for the settings of extensions that link stacks to a bus, where the master polls the slaves in its list.
+// Form fields for extensions that connect stacks over a bus, where the master polls the slaves in its list.
 namespace bus {
 
 enum Role { SLAVE, MASTER };
 
-// Selects between both roles, and shows the row that belongs to the present one.
+// Selects the role. show_row_of_role() shows only the row that belongs to it.
 QComboBox *make_role_selector();
 void show_row_of_role(QComboBox *role, QWidget *slave_row, QWidget *master_row);
 
@@ -26,8 +26,8 @@ public:
     explicit SlaveListEdit(const QString &help);
 
     void set_slaves(const SlaveList &slaves);
-    // Ends with a 0, as the master wants it. An empty text gives no list at all. Throws std::invalid_argument with a
-    // text for the user, or std::out_of_range.
+    // Returns the addresses and a final 0, as the master expects, or an empty list for an empty text. Throws
+    // std::invalid_argument with a message for the user, or std::out_of_range.
     SlaveList slaves() const;
 
     void set_label(const QString &text);

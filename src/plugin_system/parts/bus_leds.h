@@ -2,7 +2,7 @@
 
 #include "plugin_system/plugin_base.h"
 
-// The selectors for the LEDs of a device that is on a bus. They differ in what the error LED can show.
+// Adds selectors for the LEDs of a device on a bus. errors are the additional items for the error LED.
 template <class Dev> void add_bus_leds(PluginBase &tab, const Dev &device, const QStringList &errors = {"Show Error"}) {
     PluginBase::Choices communication = {{"Off", 0}, {"On", 1}, {"Show Heartbeat", 2}}, error = communication;
     communication.emplace_back("Show Com", 3);

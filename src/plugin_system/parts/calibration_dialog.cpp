@@ -9,7 +9,7 @@ constexpr int SPACE_ABOVE_TEXT = 8;
 
 CalibrationDialog::CalibrationDialog(PluginBase &tab, const QString &title, int calibrating_function_id)
     : TabDialog(tab, title), rows_(new QVBoxLayout(this)) {
-    tab.api_device()->set_response_expected(calibrating_function_id, true); // so that a refusal is noticed
+    tab.api_device()->set_response_expected(calibrating_function_id, true); // to detect a refusal
 }
 
 QLabel *CalibrationDialog::add_text(const QString &rich_text) {
@@ -32,7 +32,7 @@ void CalibrationDialog::add_input(const QString &label, QWidget *control) {
 }
 
 void CalibrationDialog::add_row(const QString &label, QWidget *widget) {
-    // Neighbouring rows are one form, so that their columns agree.
+    // Adjacent rows share a form, so that their columns are aligned.
     QLayoutItem *last = rows_->itemAt(rows_->count() - 1);
     auto *form = last ? qobject_cast<QFormLayout *>(last->layout()) : nullptr;
     if (!form)
@@ -53,15 +53,15 @@ void CalibrationDialog::add_close_button() {
     connect(button, &QPushButton::clicked, this, &QDialog::close);
     rows_->addStretch();
     add(button);
-    // Not the first step has the focus: the key that has opened the dialog might press it, too.
+    // Keeps the focus off the first step: the key that has opened the dialog might press that, too.
     connect(this, &TabDialog::opened, button, [button] { button->setFocus(); });
 }
 
-// A window's layout doesn't claim the height that texts need when they wrap. A window manager may pass by a size that
-// is narrower than the window can be, and far higher.
+// A window's layout doesn't reserve the height of word-wrapped text. While a window opens, it may for a moment be
+// narrower than its minimum width, for which the text would be far too high.
 void CalibrationDialog::resizeEvent(QResizeEvent *event) {
     TabDialog::resizeEvent(event);
-    if (layout() == rows_ && rows_->hasHeightForWidth()) // else they scroll
+    if (layout() == rows_ && rows_->hasHeightForWidth()) // otherwise the rows scroll
         setMinimumHeight(rows_->totalHeightForWidth(std::max(width(), rows_->totalMinimumSize().width())));
 }
 
@@ -69,7 +69,7 @@ void CalibrationDialog::begin_call() {
     if (++calls_ > 1)
         return;
     focused_ = focusWidget();
-    setFocus(); // or the focus would go on to "Close", for the key that comes next
+    setFocus(); // otherwise "Close" would get the focus, and the next key press
     for (QWidget *writer : writers_)
         forbid(writer, this, true);
 }
@@ -89,7 +89,7 @@ void CalibrationDialog::tell(const QString &problem) {
 
 void CalibrationDialog::end_writing() {
     if (read_)
-        read_(); // which ends the call
+        read_(); // ends the call, too
     else
         end_call();
 }

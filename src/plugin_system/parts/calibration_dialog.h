@@ -4,9 +4,9 @@
 
 #include "plugin_system/parts/tab_dialog.h"
 
-// Leads through the calibration of a module, which keeps for good what is written here. So nothing can be written while
-// a step is under way, nor before the module has told its present calibration. A step that the module hasn't confirmed
-// is told and can be repeated.
+// Guides the user through the calibration of a module, which stores it permanently. Therefore, all inputs are disabled
+// while a step runs, and until the calibration has been read. If the module doesn't confirm a step, the user is told
+// and can repeat it.
 //
 //     auto *dialog = new CalibrationDialog(tab, "Barometer 2.0 Calibration", Dev::FUNCTION_SET_CALIBRATION);
 //     dialog->add_text("<b>Step 1:</b> Remove the old calibration.");
@@ -16,19 +16,19 @@ class CalibrationDialog : public TabDialog {
 public:
     CalibrationDialog(PluginBase &tab, const QString &title, int calibrating_function_id);
 
-    // Its contents, from top to bottom.
+    // Add contents, from top to bottom.
     void add(QWidget *widget) { rows_->addWidget(widget); }
     QLabel *add_text(const QString &rich_text);
-    QLabel *add_value(const QString &label); // as measured now
+    QLabel *add_value(const QString &label); // for a measured value
     void add_input(const QString &label, QWidget *control);
     QPushButton *add_step(const QString &text, std::function<void()> on_click = Ignore{});
     void add_close_button();
-    // For a control of something that was added: it can't be used during a call, either.
+    // Also disables a control inside an added widget during calls.
     void lock_during_calls(QWidget *writer) { writers_.push_back(writer); }
 
-    // Runs a call that calibrates. It may measure before it writes; if it then writes nothing, it returns why.
+    // Queues a call that writes the calibration. It may measure first, and return the reason if it then writes nothing.
     template <class F, class R = Ignore> void write(F call, R on_written = {});
-    // Reads the calibration when the dialog opens and after everything that was written.
+    // Reads the calibration when the dialog opens and after each write().
     template <class G, class R> void read_back(G getter, R on_result);
 
 protected:
@@ -43,8 +43,8 @@ private:
     void ask_again();
 
     QVBoxLayout *const rows_;
-    std::vector<QWidget *> writers_; // what can't be used during a call
-    QPointer<QWidget> focused_;      // before that
+    std::vector<QWidget *> writers_; // disabled during calls
+    QPointer<QWidget> focused_;      // had the focus before the call
     int calls_ = 0;
     std::function<void()> read_;
 };

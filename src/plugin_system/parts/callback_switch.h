@@ -10,9 +10,9 @@ struct CallbackSwitch {
     std::function<void()> enable, disable;
 };
 
-// Enables the callback while the tab runs, and leaves it as it was found.
+// Enables the callback while the tab runs, then restores its previous state.
 inline void enable_while_running(PluginBase &tab, const CallbackSwitch &callback) {
-    // Only the tab's calls touch it. They run in their order, so a tab that is left at once puts it right, too.
+    // Used only by the tab's queued calls. They run in order, so restore() works even if the tab is left at once.
     const auto was_disabled = std::make_shared<bool>(false);
     const auto enable = [=] {
         if (callback.is_enabled())
@@ -26,7 +26,7 @@ inline void enable_while_running(PluginBase &tab, const CallbackSwitch &callback
         callback.disable();
         *was_disabled = false;
     };
-    // A lost answer would leave the tab deaf. A Question would wait for the others, while the tab misses what is told.
+    // Retries like a Question, but without its low priority: the tab misses callbacks until this has run.
     auto *next_try = new QTimer(&tab);
     next_try->setSingleShot(true);
     const auto start = [=, &tab] {

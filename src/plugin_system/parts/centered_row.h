@@ -2,7 +2,7 @@
 
 #include "plugin_system/parts/control_rows.h"
 
-// Controls that stand together in the middle of a panel.
+// A row of controls in the middle of a panel.
 class CenteredRow : public QWidget {
 public:
     explicit CenteredRow(ControlRows &panel) : layout_(new QHBoxLayout(this)) {
@@ -12,7 +12,7 @@ public:
         panel.add_row(this);
     }
 
-    // The label may change, and is named after what it says now.
+    // Returns the label, whose text may change later: screen readers use the current one.
     template <class Label = QLabel> Label *add(const QString &text, QWidget *control) {
         if (layout_->count() > 2)
             insert([&](int place) { layout_->insertSpacing(place, 12); });

@@ -22,11 +22,11 @@ Place ChannelGrid::add_channel() {
             row = labels_.size();
             grid_->addWidget(new QLabel(label), row, 0);
         }
-        if (auto *combo = qobject_cast<QComboBox *>(control)) // or long items need more than a small window has
+        if (auto *combo = qobject_cast<QComboBox *>(control)) // long items wouldn't fit into a small window
             combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         grid_->addWidget(control, row, column);
         named(control, QString("%1 %2").arg(label).arg(channel));
-        if (!qobject_cast<QLabel *>(control)) // whose name would hide its text from screen readers
+        if (!qobject_cast<QLabel *>(control)) // a label's accessible name would hide its text from screen readers
             control->setAccessibleName(QString("%1 Channel %2").arg(label).arg(channel));
     };
 }

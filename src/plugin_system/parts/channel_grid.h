@@ -4,7 +4,7 @@
 
 #include "plugin_system/parts/settings.h"
 
-// The same controls for each channel, in columns. Each row has its label once.
+// A column with the same controls for each channel. The labels are shown once per row.
 //
 //     auto *grid = new ChannelGrid;
 //     for (int channel = 0; channel < 4; ++channel)
@@ -13,8 +13,8 @@ class ChannelGrid : public QWidget {
 public:
     ChannelGrid();
 
-    Place add_channel(); // "Channel 0" and so on; "Mode:" becomes combo_mode_0 there
-    void add_line();     // below what there is
+    Place add_channel(); // titled "Channel 0" etc.; names its controls combo_mode_0 etc.
+    void add_line();     // below the last row
 
 private:
     QGridLayout *const grid_;

@@ -3,8 +3,8 @@
 #include "plugin_system/parts/channel_grid.h"
 #include "plugin_system/parts/control_rows.h"
 
-// What the LED of a channel shows. The setting is read when the tab starts, and written back if it differs from what
-// the control shows. The caller places the control:
+// Makes a selector for what a channel's LED shows. It is filled when the tab starts. If that changes the selection, the
+// value is written back. Tabs place it:
 //
 //     form->addRow("LED Config:", channel_led(tab, device, 0));
 template <class Dev>
@@ -18,7 +18,7 @@ QComboBox *channel_led(PluginBase &tab, const Dev &device, int channel,
     return control;
 }
 
-// An LED that can also tell where the value of its channel or output stands: beyond a threshold, or between two limits.
+// An LED that can also show the value of its channel or output, relative to a threshold or between two limits.
 template <class Status> struct LedAccess {
     Access<uint8_t> config;
     Access<Status> status; // config, min and max
@@ -36,7 +36,7 @@ template <class Status> struct LedSettings {
 
 constexpr uint8_t LED_SHOWS_STATE = 3;
 
-// The limits can be used while the LED shows the state.
+// The status controls are enabled only while the LED shows the state.
 template <class Status>
 LedSettings<Status> add_led(PluginBase &tab, const Place &place, const LedAccess<Status> &led, const ValueControl &min,
                             const ValueControl &max, const LedOptions &options = {}) {
@@ -52,7 +52,7 @@ LedSettings<Status> add_led(PluginBase &tab, const Place &place, const LedAccess
     return {config, status};
 }
 
-// The LEDs of a device with two channels.
+// Adds the LED controls of a device with two channels.
 template <class Dev, class MakeLimit>
 void add_channel_leds(ControlRows &rows, const Dev &device, MakeLimit make_limit, const LedOptions &options = {}) {
     auto *grid = new ChannelGrid;

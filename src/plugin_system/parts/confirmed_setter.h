@@ -2,8 +2,8 @@
 
 #include "plugin_system/plugin_base.h"
 
-// While the tab runs, its device confirms a function that it otherwise carries out without an answer, so that a refusal
-// is noticed: new ConfirmedSetter(tab, device.FUNCTION_WRITE_LINE).
+// While the tab runs, makes a device confirm a function that has no answer by default, so that errors are noticed:
+// new ConfirmedSetter(tab, device.FUNCTION_WRITE_LINE).
 class ConfirmedSetter : public QObject {
 public:
     ConfirmedSetter(PluginBase &tab, int function_id) : QObject(&tab) {

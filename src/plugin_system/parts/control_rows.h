@@ -10,7 +10,7 @@
 
 // A widget and the text before it.
 struct Control {
-    QString label; // empty if the widget says itself what it is
+    QString label; // empty if the widget has a text of its own
     QWidget *widget;
 };
 
@@ -20,19 +20,19 @@ template <class F> Control button(const QString &text, F on_click) {
     return {{}, button};
 }
 
-// Rows of controls, each spread over its width. All that a tab without plots needs, and the lower part of one with
-// plots (MeasuringPanel). A device kind fills them with a function, as it does a MeasuringPanel.
+// Rows of controls that use the full width: the contents of a tab without plots, or the lower part of one with plots
+// (MeasuringPanel). Each device kind adds them in a function, as for a MeasuringPanel.
 class ControlRows : public QWidget {
 public:
     explicit ControlRows(PluginBase &tab) : ControlRows(tab, nullptr) {}
 
-    PluginBase &tab; // to poll, to queue calls and to follow callbacks
+    PluginBase &tab; // for polling, queued calls and callbacks
 
     void add_control(const Control &control, const QString &unit = {});
-    void center_controls(); // of the present row, instead
-    void pack_controls();   // to the left, but for the last one. For rows some of whose controls hide at times
+    void center_controls(); // current row: adds space at both ends, too
+    void pack_controls();   // current row: moves all but the last to the left, for controls that are hidden at times
     void next_control_row();
-    void add_row(QWidget *widget); // of something else
+    void add_row(QWidget *widget); // uses the full width; the next control starts a new row
     void hide_line() { line_->hide(); }
 
     // Controls that configure the device; see SettingsGroup.
@@ -53,7 +53,7 @@ public:
     }
 
 protected:
-    ControlRows(PluginBase &tab, QLayout *above); // which gets the space, and is set off by a line
+    ControlRows(PluginBase &tab, QLayout *above); // above gets the remaining space and is separated by a line
 
 private:
     const bool has_line_;
@@ -62,7 +62,7 @@ private:
     QHBoxLayout *control_row_ = nullptr;
 };
 
-// The tab of a device kind that build fills.
+// A tab whose contents are added by build().
 template <class Panel, class Dev, void (*build)(Panel &, const Dev &)> class PanelTab final : public DeviceTab<Dev> {
 public:
     PanelTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab<Dev>(ipcon, std::move(info)) {

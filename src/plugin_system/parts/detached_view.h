@@ -6,15 +6,15 @@
 
 class PluginBase;
 
-// A second view of what a tab shows, in a window of its own. The window stays alive while the tab is left, so whatever
-// feeds both follows started and stopped of this object in place of the tab's.
+// A second view of a tab's data, in a window that keeps running when the tab is left. Code that feeds both views
+// follows started() and stopped() of this object, not the tab's.
 class DetachedView : public QObject {
     Q_OBJECT
 
 public:
     struct Options {
         QString button_text;
-        QString window_title; // the program's name and version follow
+        QString window_title; // program name and version are appended
         QSize minimum_size, size;
     };
 
@@ -23,11 +23,11 @@ public:
     ~DetachedView() override;
 
     QPushButton *button() const { return button_; } // opens the window, and is disabled while it is open
-    QWidget *view() const { return view_; }         // what make_view made; nothing while the window is closed
+    QWidget *view() const { return view_; }         // from make_view; null while the window is closed
 
 signals:
-    void started(); // the tab or the window shows something
-    void stopped(); // neither does
+    void started(); // the tab or the window runs
+    void stopped(); // neither runs
 
 private:
     class Window;

@@ -4,7 +4,7 @@
 
 #include "plugin_system/parts/control_rows.h"
 
-// A row without gaps: its controls share the width, or the one that wants it takes what the others leave.
+// Adds a row without gaps. The widgets share the width, or an expanding one takes the remaining space.
 inline void add_filled_row(ControlRows &rows, const QList<QWidget *> &widgets) {
     auto *row = new QWidget;
     auto *layout = new QHBoxLayout(row);
@@ -14,7 +14,7 @@ inline void add_filled_row(ControlRows &rows, const QList<QWidget *> &widgets) {
     rows.add_row(row);
 }
 
-// A line of text for the device, and the button that sends it.
+// Adds a text field and the button that sends its text to the device.
 inline void add_text_row(ControlRows &rows, QLineEdit *text, const Control &send) {
     auto *label = new QLabel("Text:");
     label->setBuddy(named(text, "Text:"));

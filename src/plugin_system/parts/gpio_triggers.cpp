@@ -23,7 +23,7 @@ GpioTriggers::GpioTriggers() {
         for (int row = 0; row < titles.size(); ++row) {
             const QString name = title + ' ' + titles[row];
             named(widgets[row], name);
-            if (widgets[row] != channel.state) // whose name would hide its text from screen readers
+            if (widgets[row] != channel.state) // an accessible name would hide its text from screen readers
                 widgets[row]->setAccessibleName(name);
             grid->addWidget(widgets[row], 1 + row, 1 + i);
         }

@@ -7,18 +7,18 @@
 
 #include "plugin_system/parts/settings.h"
 
-// The two inputs of a motor's driver. Each edge of them can stop the motor.
+// The two inputs of a motor driver. Each of their edges can stop the motor.
 class GpioTriggers : public QWidget {
 public:
     struct Options {
         int state_period_ms;
-        bool keeps_callbacks; // that other programs have set for the edges
+        bool keeps_callbacks; // keeps edge callbacks that other programs have enabled
     };
 
     template <class Dev> GpioTriggers(PluginBase &tab, const Dev &device, const Options &options);
 
 private:
-    // What the edges do, by the items of their selectors.
+    // In the order of the selectors' items.
     enum Action { NO_ACTION, NORMAL_STOP, FULL_BRAKE };
     struct Actions {
         int rising, falling;

@@ -4,8 +4,8 @@
 
 #include "plugin_system/parts/question.h"
 
-// A setting of the device that the user chooses in the info bar. Showing what the device has may write it back; since
-// nobody has asked for that, its failure only counts.
+// A device setting in the info bar. Showing a value that was read may write it back. If that fails, it is only counted,
+// since the user didn't request it.
 class InfoBarSetting {
 public:
     explicit InfoBarSetting(PluginBase &tab) : tab_(tab), present_(tab) {}
@@ -19,7 +19,7 @@ public:
 
     template <class F> void write(F call) {
         if (!showing_)
-            present_.drop(); // or a late answer would undo the choice
+            present_.drop(); // a stale answer would undo the choice
         tab_.queue(call, Ignore{}, showing_ ? OnFailure::count : OnFailure::report);
     }
 

@@ -4,6 +4,6 @@
 #include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
 
-// What the info bar offers for main boards. Not every firmware has a status LED that can be switched.
+// Info bar entries for main boards. Not every firmware can switch the status LED.
 void add_status_led(PluginBase &tab, const MainBoardDevice &board, Echo echo = Echo::on_change);
 void add_reset(PluginBase &tab, const MainBoardDevice &board);

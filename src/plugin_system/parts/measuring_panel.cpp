@@ -43,6 +43,6 @@ void MeasuringPanel::next_plot_row(QWidget *between) {
     if (between)
         plot_rows_->addWidget(between);
     plot_row_ = new QHBoxLayout;
-    plot_row_->setSpacing(20); // or one plot's legend runs into the next one's button
+    plot_row_->setSpacing(20); // keeps a plot's legend apart from the next plot's button
     plot_rows_->addLayout(plot_row_);
 }

@@ -8,13 +8,13 @@
 #include "plugin_system/parts/control_rows.h"
 #include "widgets/plot_widget.h"
 
-// A plot of a device's numbers. They are whole numbers; the plot shows them in a unit that people use.
+// Plots integers from a device, converted to a readable unit.
 class ValuePlot : public QObject {
 public:
     struct Curve {
         QString title;
         QColor color;
-        int divisor;              // device's numbers in a unit; with 1 they stay whole
+        int divisor;              // raw value per plotted unit; with 1, values stay integers
         ValueFormatter formatter; // of the legend
     };
 
@@ -38,13 +38,13 @@ struct Quantity {
     QString title;                           // in the legend
     QString y_title;                         // with the unit
     double resolution;                       // smallest meaningful step
-    int divisor = 1;                         // as of a curve
+    int divisor = 1;                         // see ValuePlot::Curve
     ValueFormatter formatter = plain_text(); // of the legend
     QColor color = Qt::red;
 };
 
-// What the tab of a measuring device consists of: plots of its values and, below them, rows of controls. A device kind
-// fills the panel with a function, which serves every generation that has the same functions:
+// The contents of a measuring device's tab: plots and, below them, rows of controls. One function fills the panel for
+// all generations of a device that have the same API:
 //
 //     template <class Dev> void build(MeasuringPanel &panel, const Dev &device) {
 //         panel.plot_value([device] { return device.get_temperature(); },
@@ -56,15 +56,15 @@ class MeasuringPanel : public ControlRows {
 public:
     explicit MeasuringPanel(PluginBase &tab);
 
-    // Polls a value and plots it. on_value gets the device's own number, for what else shows it.
+    // Polls a value and plots it. on_value gets the raw number, e.g. to show it elsewhere, too.
     template <class G, class F = Ignore>
     ValuePlot *plot_value(G getter, const Quantity &quantity, PlotOptions options = {}, int period_ms = 100,
                           F on_value = {});
 
-    // A plot that runs while the tab does. Its options name the widgets to show in the legend's row.
+    // Adds a plot that runs while the tab does. The options may add widgets to the legend's row.
     ValuePlot *add_plot(const QString &y_title, const std::vector<ValuePlot::Curve> &curves, PlotOptions options = {});
     ValuePlot *add_plot(const Quantity &quantity, PlotOptions options = {});
-    // The plots after this stand below those before.
+    // Starts a new row of plots, with an optional widget in between.
     void next_plot_row(QWidget *between = nullptr);
 
     void add_beside_plots(QWidget *widget) { plots_and_more_->addWidget(widget); }
@@ -80,7 +80,7 @@ private:
 template <class Dev, void (*build)(MeasuringPanel &, const Dev &)>
 using MeasuringTab = PanelTab<MeasuringPanel, Dev, build>;
 
-// "21.50 °C" for 2, " °C".
+// fixed_text(2, " °C") formats 21.5 as "21.50 °C".
 inline ValueFormatter fixed_text(int decimals, const QString &unit) {
     return [=](double value) { return fixed(value, decimals) + unit; };
 }

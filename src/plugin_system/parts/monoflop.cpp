@@ -99,7 +99,7 @@ void Monoflop::read(Track &track) {
 }
 
 void Monoflop::show(Track &track, const MonoflopPort::State &state) {
-    // A time that the user has entered stays until it is used, or until another monoflop runs.
+    // A time that the user has entered is kept until it is used, or until the device reports a running monoflop.
     const bool entered = !track.running && (is_typed(track.time) || track.time->value() != track.time_ms);
     if (state.time_ms > 0 && (!entered || state.time_remaining_ms > 0))
         track.time_ms = state.time_ms;
@@ -138,7 +138,7 @@ void Monoflop::end_tracking(Track &track) {
     if (track.time_remaining)
         track.time_remaining->setText("0");
     set_running(track, false);
-    if (track.reading) // the answer is from before the end, and would replace a time that is entered now
+    if (track.reading) // the pending answer is stale, and would replace a time that the user enters now
         read(track);
 }
 

@@ -14,19 +14,19 @@ class QComboBox;
 class QDoubleSpinBox;
 class QLabel;
 
-// How a device kind is asked for its monoflops: outputs that it sets for a time and that then flip back by themselves.
-// Channels are numbered; a device with a single output has channel 0.
+// Access to a device's monoflops: outputs that are set for a given time and then flip back by themselves. A device with
+// a single output has only channel 0.
 struct MonoflopPort {
     struct State {
         int value;
-        uint32_t time_ms, time_remaining_ms; // nothing remains when no monoflop runs
+        uint32_t time_ms, time_remaining_ms; // time_remaining_ms is 0 if no monoflop runs
     };
     using Done = std::function<void(int channel, int value)>;
 
     std::function<void(int channel, int value, uint32_t time_ms)> start;
     std::function<State(int channel)> read;
     std::function<void(PluginBase &tab, Done done)> listen;
-    // A channel that the device doesn't serve at present has no monoflop, and that isn't a failure.
+    // Set if INVALID_PARAMETER from read() isn't a failure, but means that the channel is unavailable at present.
     bool invalid_parameter_means_idle = false;
 };
 
@@ -34,24 +34,24 @@ template <class Dev> MonoflopPort single_monoflop(const Dev &device);
 template <class Dev> MonoflopPort channel_monoflop(const Dev &device);
 template <class Dev> MonoflopPort bitmask_monoflop(const Dev &device); // bit i of the masks is channel i
 
-// Drives the monoflops of a tab: starts them, counts the remaining time down in the channel's spin box, whose inputs
-// are locked meanwhile, and tells when an output changes.
+// Controls the monoflops of a tab: starts them, shows the remaining time in the channel's spin box, and reports output
+// changes. The channel's inputs are disabled while its monoflop runs.
 class Monoflop : public QObject {
 public:
     struct Channel {
         int number;
-        QComboBox *value; // the items carry the values to send
+        QComboBox *value; // item data are the values to send
         QDoubleSpinBox *time;
         QLabel *time_remaining = nullptr;
     };
 
-    // With new inputs.
+    // Creates the input widgets.
     static Channel make_channel(int number, const QString &on = "On", const QString &off = "Off");
 
     Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
              std::function<void(int channel, int value)> value_changed = {});
 
-    void read(); // what runs, as each start of the tab does
+    void read(); // the state of all monoflops, as each start of the tab does
     void trigger(int channel);
     bool active(int channel) const;
     void abort_tracking(int channel);
@@ -60,10 +60,10 @@ private:
     struct Track : Channel {
         explicit Track(const Channel &channel) : Channel(channel) {}
 
-        uint32_t time_ms = 1000; // as last set or read; the spin box shows what remains of it
+        uint32_t time_ms = 1000; // as last set or read; the spin box shows the remaining time
         bool running = false;
         std::optional<int> last_value;
-        std::unique_ptr<QObject> reading; // while an answer is awaited; an earlier question ends with its own
+        std::unique_ptr<QObject> reading; // context of the pending read; a new read replaces it
     };
 
     Track *find(int channel);

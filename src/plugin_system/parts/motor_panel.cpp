@@ -29,7 +29,7 @@ MotorPanel::MotorPanel(PluginBase &tab, QWidget *dials)
 
 SliderSpinColumn *MotorPanel::add_slider(const QString &title, const SliderSpinOptions &options) {
     auto *slider = new SliderSpinColumn(title, options);
-    slider->slider()->setMinimumHeight(80); // or what stands below would take its place in a low window
+    slider->slider()->setMinimumHeight(80); // otherwise the widgets below would take its place in a low window
     sliders_->addWidget(slider);
     return slider;
 }

@@ -8,8 +8,8 @@
 #include "widgets/fixed_size_label.h"
 #include "widgets/speedo_meter.h"
 
-// The tab of a driver for motors: on the left what drives them, on the right what they do, which dials show. Everything
-// that the tab polls has threads of its own, so that no command waits behind a read of a slow device.
+// The tab of a motor driver: controls on the left, values and dials on the right. Polling uses threads of its own, so
+// that no command waits for a read from a slow device.
 class MotorPanel : public QWidget {
 public:
     MotorPanel(PluginBase &tab, QWidget *dials);
@@ -20,14 +20,14 @@ public:
 
     SliderSpinColumn *add_slider(const QString &title, const SliderSpinOptions &options);
 
-    // For controls that have their place. A failure is ignored: the control keeps what the user has set.
+    // For controls that are already in a layout. Failures are ignored: the control keeps the user's value.
     template <class Record>
     SettingsGroup<Record> *add_settings(Access<Record> access, WriteBack write_back = WriteBack::never) {
         return new SettingsGroup<Record>(tab, std::move(access), {},
                                          {.write_back = write_back, .on_failure = OnFailure::ignore});
     }
 
-    // A button that tells the device to do something. on_done runs if that didn't fail.
+    // Makes a button that sends a command. on_done runs if the command succeeds.
     template <class F, class R = Ignore> QPushButton *make_command(const QString &text, F command, R on_done = {}) {
         auto *button = named(new QPushButton(text), text);
         connect(button, &QPushButton::clicked, &tab,
@@ -37,7 +37,7 @@ public:
         return button;
     }
 
-    // Shows a value above the dial, or in a label that has its place. make_text gets what the getter returns.
+    // Shows a value above the dial, or with poll_text() in an existing label. make_text gets the getter's result.
     template <class G, class F>
     QLabel *add_value(const QString &title, const QString &initial_text, G getter, F make_text, int period_ms = 1000) {
         QLabel *label = add_row(above_dial, title, new FixedSizeLabel(initial_text));
@@ -55,13 +55,13 @@ protected:
     QVBoxLayout *const right_;
 };
 
-// For one motor, of which the velocity matters most.
+// For a single motor, with its velocity on the dial.
 class SpeedPanel : public MotorPanel {
 public:
     SpeedPanel(PluginBase &tab, SpeedoMeter *dial) : MotorPanel(tab, dial), dial(dial) {}
 
     SpeedoMeter *const dial;
 
-    // More about the motor, below all values. A smaller dial then stands beside them.
+    // Adds pages with more about the motor below all values. The dial shrinks and moves beside the values.
     void add_pages(QWidget *pages);
 };

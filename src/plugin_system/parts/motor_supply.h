@@ -4,7 +4,7 @@
 #include "plugin_system/parts/once_message.h"
 #include "plugin_system/plugin_base.h"
 
-// What tabs of motors tell of voltages in mV and currents in mA: "12V", "12.3V", "0.8A".
+// Formats voltages in mV and currents in mA for motor tabs: "12V", "12.3V", "0.8A".
 inline QString supply_text(int thousandths, QChar unit) {
     QString text = fixed(thousandths / 1000.0, 1);
     if (text.endsWith(".0"))
@@ -12,7 +12,7 @@ inline QString supply_text(int thousandths, QChar unit) {
     return text + unit;
 }
 
-// Each kind has a type of message of its own, which the user can turn off.
+// Each device kind has its own message type, which the user can turn off.
 inline void report_under_voltage(PluginBase &tab, const Callback<uint16_t> &callback, OnceMessage *message,
                                  const QString &type, const QLabel *minimum_voltage) {
     tab.on_callback(callback, [=](int voltage) {

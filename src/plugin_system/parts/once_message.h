@@ -2,13 +2,13 @@
 
 #include <QErrorMessage>
 
-// Tells the user what a device has reported. Reports that come while the message is open are dropped, and its check box
-// turns off all further ones of the same type.
+// Shows device reports to the user. Further ones are dropped while one is open. Its check box turns off all of its
+// type.
 class OnceMessage : public QErrorMessage {
 public:
     using QErrorMessage::QErrorMessage;
 
-    // Without a type each text is one of its own. The text is rich text.
+    // The text is rich text. It also serves as the type if there is none.
     void report(const QString &title, const QString &text, const QString &type = {}) {
         if (isVisible())
             return;

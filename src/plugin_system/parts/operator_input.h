@@ -2,13 +2,13 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// What the tabs of the devices share that people push, turn and press.
+// Shared by the tabs of devices that are operated by hand, such as joysticks.
 
-// Hands are quick: so often is their position polled and plotted.
+// Hands move quickly, so their position is polled and plotted more often than other values.
 constexpr int HAND_PERIOD_MS = 25;
 inline const PlotOptions HAND_PLOT = {.update_interval = 0.025, .y_resolution = 1};
 
-// Beside the plot a picture of the device, and below it what can be done there.
+// Adds a picture of the device beside the plot, and a control below the picture.
 inline void add_picture(MeasuringPanel &panel, QWidget *picture, const Control &action) {
     auto *column = new QWidget;
     auto *layout = new QVBoxLayout(column);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-constexpr int STRIP_PIXELS = 896; // two answers of a device
+constexpr int STRIP_PIXELS = 896; // the content of two answers
 
 void PictureReader::read(const Picture &picture) {
     reading_ = std::make_unique<QObject>();
@@ -14,7 +14,7 @@ void PictureReader::read_strip(const Picture &picture, int first, const Pixels &
     tab_.read_for(
         reading_.get(),
         [read = picture.read, first, last] {
-            // One lost answer doesn't cost the picture. The next one may still belong to the strip before.
+            // Retries twice: one answer may get lost, and the next one may still belong to the previous strip.
             for (int attempts_left = 2;; --attempts_left) {
                 try {
                     return read(first, last);

@@ -6,8 +6,7 @@
 
 #include "plugin_system/plugin_base.h"
 
-// Reads the picture of a display. It comes in strips, so that what the user does meanwhile waits for one of them, not
-// for all. In the end one of the two functions is called.
+// Reads a display's picture in strips, so that user commands wait for one strip only. Then calls on_read or on_failure.
 class PictureReader {
 public:
     using Pixels = std::vector<bool>; // row by row
@@ -20,11 +19,11 @@ public:
 
     explicit PictureReader(PluginBase &tab) : tab_(tab) {}
 
-    void read(const Picture &picture); // what is still being read is out of date, and dropped
+    void read(const Picture &picture); // drops a read that is still running
 
 private:
     void read_strip(const Picture &picture, int first, const Pixels &above);
 
     PluginBase &tab_;
-    std::unique_ptr<QObject> reading_; // what is being read ends with it
+    std::unique_ptr<QObject> reading_; // context of the running read
 };

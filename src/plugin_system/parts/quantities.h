@@ -2,7 +2,7 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// Quantities that several kinds report in the same unit.
+// Quantities that several device kinds report in the same unit.
 
 inline const Quantity TEMPERATURE{"Temperature", "Temperature [°C]", 0.01, 100, plain_text(" °C")};
 inline const Quantity RELATIVE_HUMIDITY{"Relative Humidity", "Relative Humidity [%RH]", 0.01, 100, plain_text(" %RH")};

@@ -4,8 +4,7 @@
 
 #include "plugin_system/plugin_base.h"
 
-// What a tab has to know of its device. Only the answer to the last question counts, and one that was lost is asked for
-// again:
+// A value that a tab reads from its device. ask() drops the answer to an earlier ask(), and retries after a failure:
 //
 //     states_.ask(device.read, [this](const std::vector<bool> &states) { show(states); });
 class Question {
@@ -13,13 +12,13 @@ public:
     explicit Question(PluginBase &tab) : tab_(tab) {}
 
     template <class G, class R> void ask(G getter, R on_answer) {
-        asked_ = std::make_unique<QObject>(); // what was asked before ends with its own
+        asked_ = std::make_unique<QObject>(); // drops the previous question
         const auto take_answer = [=, this](const auto &answer) {
             asked_.reset();
             on_answer(answer);
         };
         tab_.read_for(asked_.get(), getter, take_answer, OnFailure::count, [=, this] {
-            // A tab that has been left asks when it starts again.
+            // A stopped tab asks again when it starts.
             QTimer::singleShot(1000, asked_.get(), [=, this] {
                 if (tab_.is_started())
                     ask(getter, on_answer);
@@ -27,7 +26,7 @@ public:
         });
     }
     void drop() { asked_.reset(); }
-    bool is_open() const { return asked_ != nullptr; } // the answer is still to come
+    bool is_open() const { return asked_ != nullptr; } // waiting for an answer
 
 private:
     PluginBase &tab_;

@@ -12,16 +12,14 @@ struct SaveTexts {
     QString title, saved, not_saved;
 };
 
-// Whether all is saved, what the user is told instead of the usual texts, and what comes after that.
 struct SaveResult {
     SaveResult(bool saved, QString text = {}) : saved(saved), text(std::move(text)) {}
 
     bool saved;
-    QString text;
-    std::function<void()> then = [] {};
+    QString text;                       // shown instead of the one in SaveTexts
+    std::function<void()> then = [] {}; // runs after the message
 };
 
-// Writes settings and reads them back among the tab's other calls, then tells the user whether both agree, unless the
-// part is gone by then.
+// Queues a call that writes settings and reads them back. Then tells the user whether both agree, unless part is gone.
 void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
                    std::function<SaveResult()> write_and_compare);

@@ -21,7 +21,7 @@ void save_text(QObject *page, const SaveDialog &dialog, std::function<QByteArray
         return;
     if_shown(on_chosen, path);
     const QString error_title = dialog.title + " Error";
-    if (QSaveFile file(path); !file.open(QIODevice::WriteOnly)) { // changes nothing yet
+    if (QSaveFile file(path); !file.open(QIODevice::WriteOnly)) { // doesn't change the file yet
         show_error(error_title, QString("Could not open %1 for writing:\n\n%2").arg(path, file.errorString()));
         return if_shown(on_end);
     }

@@ -2,7 +2,7 @@
 
 #include "plugin_system/messages.h"
 
-// In a row, without the module taking a byte.
+// Consecutive attempts in which the module takes no byte.
 constexpr int MAX_ATTEMPTS = 100;
 
 static bool write_all(const SerialOutput &output, std::vector<char> rest) {

@@ -9,20 +9,19 @@
 #include "widgets/error_counter.h"
 #include "widgets/serial_console.h"
 
-// What tabs of serial modules have in common.
+// Shared by the tabs of serial modules.
 
-// How a module sends.
 struct SerialOutput {
     QString title;                                          // of message boxes
-    int max_bytes;                                          // of a line
-    std::function<size_t(const std::vector<char> &)> write; // may take less than it gets; returns how much it took
+    int max_bytes;                                          // per line
+    std::function<size_t(const std::vector<char> &)> write; // may write only a part; returns its length
 };
 
-// Sends what the user has entered in the console. What can't be sent goes back there, and the user hears why.
+// Sends a line from the console. If that fails, the input is put back and the user is told the reason.
 void send_line(PluginBase &tab, SerialConsole *console, const SerialOutput &output, const QString &input,
                const QByteArray &line);
 
-// Shows what a module receives, in chunks of any length. Those that got lost on their way count.
+// Shows the data that a module receives, in chunks of any length. Lost chunks are counted.
 template <class Dev>
 void show_received(PluginBase &tab, const Dev &device, SerialConsole *console, ErrorCounter *stream_errors) {
     tab.on_callback(device.CALLBACK_READ, [=](const auto &text) {

@@ -23,13 +23,13 @@ bool SettingsBase::Field::is_being_edited() const {
     const QAbstractSpinBox *spin = spin_of(control);
     const QSlider *slider = slider_of(control);
     return spin && (is_typed(spin) || (slider && slider->isSliderDown()) ||
-                    get_value(control) != shown); // by steps that aren't finished
+                    get_value(control) != shown); // changed in steps, but editing hasn't finished
 }
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
     : QObject(&tab), tab_(tab), options_(options), present_(tab), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, [this] {
-        // What waits to be saved stays, and the button says so. Nothing says that an edit waits for another one.
+        // Edits waiting to be saved are kept. Those held back by write_if() are dropped, since nothing shows them.
         if (options_.when == WriteWhen::edited)
             set_unsent(false);
         read();
@@ -48,15 +48,15 @@ void SettingsBase::add_control(const QString &label, const ValueControl &control
     forbid(widget, this, !known_);
 
     QSlider *slider = slider_of(control);
-    // A slider reports the same number again only when the user presses Enter, to have a command repeated. Leaving its
-    // field as it was must not move a motor.
+    // A slider reports an unchanged number only when the user presses Enter to repeat a command. Leaving its field
+    // unchanged must not move a motor.
     on_change(control, options_.when == WriteWhen::edited ? Report::when_finished : Report::each_step, this,
               [this, index, is_slider = slider != nullptr] { edited(index, is_slider || unsure_); });
     if (QAbstractSpinBox *spin = spin_of(control)) {
         follow_typing(spin);
         connect(spin, &QAbstractSpinBox::editingFinished, this, [this, index] { edited(index); });
     }
-    if (slider) { // held without moving it, it has missed what the device told
+    if (slider) { // if it was held but not moved, it has missed values from the device
         const auto catch_up = [this, index] {
             if (known_ && !is_typed(spin_of(fields_[index].control)))
                 fill(index);
@@ -142,7 +142,7 @@ void SettingsBase::fill(size_t index) {
 }
 
 void SettingsBase::take(WriteBack write_back) {
-    if (!known_) { // so nobody has edited them
+    if (!known_) { // the controls were disabled, so they have no edits
         set_known(true);
         for (Field &field : fields_)
             field.shown = get_value(field.control);
@@ -152,7 +152,7 @@ void SettingsBase::take(WriteBack write_back) {
     std::vector<qint64> told(fields_.size());
     for (size_t i = 0; i < told.size(); ++i)
         told[i] = get_field(i);
-    // With each change all values are written as they stand: those that aren't filled yet are the old ones.
+    // Each change writes all values as the controls show them. Controls that aren't filled yet still have the old ones.
     const bool stepwise = write_back == WriteBack::each_change;
     for (size_t i = 0; stepwise && i < told.size(); ++i) {
         if (const auto value = get_value(fields_[i].control); value && !fields_[i].is_being_edited())
@@ -231,7 +231,7 @@ void SettingsBase::write() {
     unsure_ = false;
     queue_write(Writer::user);
     for (SettingsBase *settings : changing_) {
-        if (settings->present_.is_open()) // the answer would be from before
+        if (settings->present_.is_open()) // the pending answer is stale
             settings->ask();
     }
 }

@@ -16,70 +16,77 @@
 #include "plugin_system/parts/question.h"
 #include "widgets/value_control.h"
 
-// Whether filling the controls from the device writes: nothing; all values as they stand, for each control that
-// changes; what was read, if a control has changed; or what was read in any case.
-enum class WriteBack { never, each_change, changed, always };
-// each_step: also at every digit; gathered: the same, but what changes within 50 ms goes out as one; saved: see
-// save_button.
-enum class WriteWhen { edited, each_step, gathered, saved };
+// What is written back when the controls are filled from the device.
+enum class WriteBack {
+    never,
+    each_change, // for each control that changes, all values as they are then
+    changed,     // the values that were read, if a control has changed
+    always       // the values that were read
+};
+enum class WriteWhen {
+    edited,    // when editing ends
+    each_step, // also at every digit
+    gathered,  // like each_step, but one write for all changes within 50 ms
+    saved      // see save_button()
+};
 
 struct SettingsOptions {
     WriteBack write_back = WriteBack::never;
     OnFailure on_failure = OnFailure::report;
     WriteWhen when = WriteWhen::edited;
-    std::vector<size_t> fill_order = {}; // where each_change makes it visible
-    bool keep_in_limits = false; // a value beyond those of its control moves to the nearest one, in the device, too
+    std::vector<size_t> fill_order = {}; // matters for each_change only
+    bool keep_in_limits = false;         // clamps values to the limits of their controls, in the device, too
 };
 
-// Puts a control with its texts into a window: before it a label, behind it a unit. Both may be empty. None for
-// controls that have their place.
+// Adds a control to a window, with a label before and a unit after it. Both may be empty. An empty Place is for
+// controls that are already in a layout.
 using Place = std::function<void(const QString &label, QWidget *control, const QString &unit)>;
 
-// All of a SettingsGroup that needs no Record.
+// The part of SettingsGroup that doesn't depend on Record.
 //
-// A field belongs to the user from the first key until the editing ends. Meanwhile answers don't fill it, and nothing
-// that is written reads it. What has been finished replaces every answer to an earlier question.
+// From the first key until editing ends, a field belongs to the user: answers don't fill it, and writes don't include
+// its unfinished value. A finished edit makes all earlier reads stale.
 class SettingsBase : public QObject {
 public:
-    void read();           // as each start of the tab does; an answer that is still to come is then too old
-    void read_regularly(); // waits for that answer, or a slow one would always be too old
-    void write();          // all values as they stand, as save_button does
+    void read();           // as each start of the tab does; drops an answer that is still pending
+    void read_regularly(); // does nothing while an answer is pending, or a slow one would always be dropped
+    void write();          // all current values, as save_button() does
     void show_again();     // after the limits of a control have changed
-    // Changes the limits of controls. A value that moves with them is no edit.
+    // Runs change, which sets new limits for controls. Values that move with them don't count as edits.
     void set_limits(const std::function<void()> &change);
-    // In the device each of the two changes the other.
+    // Links two groups: in the device, a write of one also changes the other.
     void link(SettingsBase *other);
     std::vector<QWidget *> widgets() const;
-    // For WriteWhen::saved: writes all values, and is enabled while there is something to save. The caller places it.
+    // For WriteWhen::saved. The button writes all values, and is enabled while there are unsaved edits. Tabs place it.
     QPushButton *save_button(const QString &text);
 
 protected:
     SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options);
 
     void add_control(const QString &label, const ValueControl &control, const QString &unit);
-    // Shows the record, which has come from the device.
+    // Fills the controls from the record, then writes back as told.
     void take(WriteBack write_back);
-    void keep_shown(); // for values that nobody tells
+    void keep_shown(); // for values that can't be read
     void forget();
 
     virtual void ask() = 0;
     virtual qint64 get_field(size_t index) const = 0;
     virtual void set_field(size_t index, qint64 value) = 0;
-    // The user's newest values replace those that still wait. What the tab writes back by itself goes out each time,
-    // and only counts when it fails.
+    // A write by the user replaces an earlier one that is still queued. A write-back by the tab is always sent, and its
+    // failures are at most counted.
     enum class Writer { user, tab };
-    virtual void queue_write(Writer writer) = 0; // ends in write_ended
+    virtual void queue_write(Writer writer) = 0; // calls write_ended()
     virtual void tell_listeners() = 0;
     virtual bool may_write() const = 0;
 
     void write_ended(bool failed);
-    void take_edit(); // of the record
+    void take_edit(); // after a change of the record
 
     PluginBase &tab_;
     const SettingsOptions options_;
-    Question present_;    // what the device has
-    bool known_ = false;  // it has told that
-    bool unsent_ = false; // the record has edits that wait: to be saved, to be gathered, or for one that mends them
+    Question present_;    // reads the values from the device
+    bool known_ = false;  // the record is valid
+    bool unsent_ = false; // edits are held back by options_.when or write_if()
 
 private:
     struct Field {
@@ -92,28 +99,28 @@ private:
     void set_known(bool known);
     void fill(size_t index); // from the record
     void edited(size_t index, bool repeated = false);
-    void write_in_time(); // as options_.when says
+    void write_in_time(); // according to options_.when
     void set_unsent(bool unsent);
 
     const Place place_;
     std::vector<Field> fields_;
-    std::vector<SettingsBase *> changing_{this}; // in the device, with each write
+    std::vector<SettingsBase *> changing_{this}; // groups whose values in the device may change with a write
     QPointer<QPushButton> save_button_;
     QTimer gathering_{this};
-    bool unsure_ = false;  // whether the device has what is shown: nobody tells, or the last write has failed
+    bool unsure_ = false;  // the device may have other values: they can't be read, or the last write failed
     bool filling_ = false; // changes come from the device, not from the user
 };
 
-// Controls for values that a device takes in one call, each bound to its field of what the getter returns:
+// Controls for values that a device takes in one call. Each is bound to a field of the record that the getter returns:
 //
 //     auto *configuration = panel.add_settings(access(device, &Dev::get_configuration, &Dev::set_configuration));
 //     configuration->add("Full Scale:", &Configuration::full_scale, choice({"2 g", "4 g", "8 g"}))
 //         ->add("Debounce:", &Configuration::debounce, number(0, 255, 100, " ms"));
 //
-// The group keeps the record that the device has told; until then its controls are disabled, and a lost answer is asked
-// for again. An edit changes its own field and writes the whole record, so what no control can show, or only rounded,
-// goes back as it came. No change, no write. While a device is silent, only the newest waiting values are sent.
-// Filling is silent for the device only: listeners, and everybody who listens to a control, hear it.
+// The controls are disabled until the record has been read, which is retried after a failure. An edit changes its own
+// field and writes the whole record, so values that no control shows, or only rounded, are preserved. Without a change,
+// nothing is written. While a device doesn't answer, newer values replace queued ones. Filling the controls emits their
+// signals and calls the listeners, but writes only what options.write_back says.
 template <class Record> class SettingsGroup final : public SettingsBase {
 public:
     using Listener = std::function<void(const Record &)>;
@@ -122,7 +129,7 @@ public:
     SettingsGroup(PluginBase &tab, Access<Record> access, Place place, const SettingsOptions &options = {})
         : SettingsBase(tab, std::move(place), options), access_(std::move(access)) {}
 
-    // The field is a pointer to a member, or a function that returns a reference into the record.
+    // field is a pointer to a member, or a function that returns a reference into the record.
     template <class F>
     SettingsGroup *add(const QString &label, F field, const ValueControl &control, const QString &unit = {}) {
         using Value = std::decay_t<std::invoke_result_t<F, Record &>>;
@@ -133,13 +140,13 @@ public:
         add_control(label, control, unit);
         return this;
     }
-    // For a lone number.
+    // For a record that is a single number.
     SettingsGroup *add(const QString &label, const ValueControl &control, const QString &unit = {}) {
         return add(label, [](Record &value) -> Record & { return value; }, control, unit);
     }
 
-    // From now on the controls are for something else, such as another output of the device. If that can't be read,
-    // they keep what they show, and each is written when its editing ends, changed or not.
+    // Switches the controls to other values, e.g. of another output. Without a read function, they keep what they show,
+    // and each is written when its editing ends, changed or not.
     void turn_to(Access<Record> access) {
         forget();
         access_ = std::move(access);
@@ -148,22 +155,21 @@ public:
     }
 
     const Record &values() const { return record_; }
-    // For what the user has changed without a control of the group, which then shows it. Does nothing until the values
-    // are known.
+    // Shows and writes a change that the user has made elsewhere. Does nothing until the values are known.
     template <class F> void edit(F change) {
         if (!known_)
             return;
         change(record_);
         take_edit();
     }
-    // The device has changed them by itself. Writes nothing. What the user has set since then is still on its way.
+    // For values that the device has changed by itself. Writes nothing. Ignored while a newer edit is still queued.
     void show_values(const Record &values) {
         if (!waiting_.expired())
             return;
         record_ = values;
         take(WriteBack::never);
     }
-    // Gets the values as soon as they are known and whenever they change, whoever has changed them.
+    // Calls f with the values as soon as they are known, and whenever the user or the device changes them.
     void follow(Listener f) {
         if (known_)
             f(record_);
@@ -175,16 +181,16 @@ public:
                 forbid(widget, by.get(), !condition(record));
         });
     }
-    void on_written(Listener f) { on_written_.push_back(std::move(f)); } // gets what was sent without an error
+    void on_written(Listener f) { on_written_.push_back(std::move(f)); } // f gets the values of each successful write
     void write_back_if(Condition f) { write_back_if_ = std::move(f); }   // restricts options.write_back to some values
-    void write_if(Condition f) { write_if_ = std::move(f); } // an edit that makes others waits for one that mends them
+    void write_if(Condition f) { write_if_ = std::move(f); } // holds edits back until the values meet the condition
 
 private:
     struct Accessor {
         std::function<qint64(const Record &)> get;
         std::function<void(Record &, qint64)> set;
     };
-    // What a queued write will send. Newer values replace it until it is taken.
+    // The values of a queued write. Newer ones replace them until it starts.
     struct Waiting {
         std::mutex mutex;
         std::optional<Record> record;
@@ -253,6 +259,6 @@ private:
     std::vector<Accessor> fields_;
     std::vector<Listener> listeners_, on_written_;
     Condition write_back_if_, write_if_;
-    std::weak_ptr<Waiting> waiting_; // of the user's last write; gone once it has ended
-    int waiting_place_ = 0;          // its number among the tab's calls
+    std::weak_ptr<Waiting> waiting_; // of the user's last write; expires when that has ended
+    int waiting_place_ = 0;          // number of calls that the tab had queued up to that write
 };

@@ -44,7 +44,7 @@ void SwitchedOutputs::toggle(Output &output) {
     const bool on = !output.on;
     show(output, on);
     if (monoflop_->active(output.monoflop.number) && !device_.write_ends_monoflop()) {
-        // A monoflop without length, which flips to the state that is wanted and tells so.
+        // Starts a monoflop of 0 ms, which switches to the wanted state at once and reports it.
         tab_.queue([start = device_.monoflop.start, channel = output.monoflop.number, on] { start(channel, !on, 0); });
         return;
     }

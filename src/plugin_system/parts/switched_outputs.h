@@ -10,14 +10,14 @@
 
 class QPushButton;
 
-// What a device does with its outputs. Its calls run in the background.
+// Access to a device's outputs. The functions run in the background.
 struct OutputDevice {
     std::function<std::vector<bool>()> read; // in the order of the channels
     std::function<void(int channel, bool on)> write;
     MonoflopPort monoflop;
     QString verb = "Switch", on = "On", off = "Off"; // for the texts
     OnFailure on_failure = OnFailure::count;         // of write
-    // Old firmware goes on with a running monoflop after the output was switched. Asked in the GUI thread.
+    // False for old firmware, where a monoflop goes on after its output was switched. Called in the GUI thread.
     std::function<bool()> write_ends_monoflop = [] { return true; };
 };
 
@@ -50,5 +50,5 @@ private:
     const OutputDevice device_;
     std::vector<Output> outputs_;
     Monoflop *monoflop_;
-    Question states_; // an output that is switched has another state, which the next answer tells
+    Question states_; // asked again after each switch, since earlier answers are stale
 };

@@ -16,17 +16,17 @@ void TabDialog::showEvent(QShowEvent *event) {
     if (event->spontaneous())
         return;
     for (auto *button : findChildren<QPushButton *>())
-        button->setAutoDefault(false); // or one would wear the frame of what Enter presses
+        button->setAutoDefault(false); // otherwise one would look like the default button
     emit opened();
 }
 
 void TabDialog::hideEvent(QHideEvent *event) {
     QDialog::hideEvent(event);
-    if (!event->spontaneous()) // minimized windows go on
+    if (!event->spontaneous()) // minimised dialogs count as open
         emit closed();
 }
 
-// Enter ends editing. A dialog would also press its first button, which might remove a calibration.
+// Enter ends editing or presses the focused button. QDialog would press its first button, e.g. remove a calibration.
 void TabDialog::keyPressEvent(QKeyEvent *event) {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         auto *button = qobject_cast<QPushButton *>(focusWidget());

@@ -5,15 +5,14 @@
 
 #include "plugin_system/plugin_base.h"
 
-// A window beside the main window that belongs to a tab, such as a calibration. It closes with its tab, and may stay
-// open while the tab rests.
+// A modeless dialog of a tab, e.g. for calibration. Closes with the tab, but may stay open while the tab is stopped.
 class TabDialog : public QDialog {
     Q_OBJECT
 
 public:
     TabDialog(PluginBase &tab, const QString &title);
 
-    // As those of the tab, but no result comes after the dialog's end.
+    // Like those of the tab, but results are dropped once the dialog is destroyed.
     template <class F, class R = Ignore, class E = Ignore>
     void queue(F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {}) {
         tab.queue_for(this, std::move(call), std::move(on_result), policy, std::move(on_error));
@@ -21,7 +20,7 @@ public:
     template <class F, class R, class E = Ignore> void read(F call, R on_result, E on_error = {}) {
         tab.read_for(this, std::move(call), std::move(on_result), OnFailure::count, std::move(on_error));
     }
-    // While the dialog is open and the device connected, whether the tab runs or not.
+    // Polls while the dialog is open and the device connected, even if the tab is stopped.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
 
     PluginBase &tab;
@@ -36,8 +35,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 };
 
-// A button that is disabled while its dialog is open. The dialog is made when it is first opened, and then kept; one
-// with Qt::WA_DeleteOnClose is made anew each time.
+// Makes a button that opens a dialog, and is disabled while it is open. The dialog is created at the first click and
+// then reused, unless it has Qt::WA_DeleteOnClose.
 QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()> make);
 
 template <class G, class R> CallbackEmulator *TabDialog::poll(G getter, R on_result, int period_ms) {

@@ -36,8 +36,8 @@ void ValueDialogButton::ask() {
     dialog->setLabelText(dialog_.label);
     dialog->setWindowTitle(dialog_.title);
 
-    // The dialog opens before the device has answered. Until then its number means nothing, unless the user has set it
-    // or has begun to.
+    // The dialog opens before the device has answered. Until then, its number is only valid if the user has set it or
+    // has started to.
     const auto meant = std::make_shared<bool>(false);
     const auto mean = [meant] { *meant = true; };
     auto *spin = dialog->findChild<QSpinBox *>();
@@ -47,7 +47,7 @@ void ValueDialogButton::ask() {
         if (std::exchange(*meant, true))
             return;
         dialog->setIntValue(value);
-        spin->selectAll(); // what is typed next replaces it
+        spin->selectAll(); // so that typing replaces the number
     });
     connect(dialog, &QInputDialog::intValueSelected, this, [this, meant](int value) {
         if (*meant)

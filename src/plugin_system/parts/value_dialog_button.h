@@ -6,7 +6,7 @@
 #include "plugin_system/parts/access.h"
 #include "plugin_system/plugin_base.h"
 
-// A value of a device and a "..." button that asks for a new one. Its tab shows the value, as often as it reads it:
+// Shows a value of a device, and a "..." button that asks for a new one. The tab updates the shown value:
 //
 //     auto *voltage = add_row(form, "Output Voltage:",
 //                             new ValueDialogButton(tab, "5.0V", {"Choose Output Voltage in mV:", 2000, 9000},
@@ -20,7 +20,7 @@ public:
         QString label;
         int minimum, maximum;
         int step = 100;
-        QString title = {}; // none for the program's name
+        QString title = {}; // empty for the program's name
     };
 
     ValueDialogButton(PluginBase &tab, const QString &initial_text, const Dialog &dialog,
