@@ -5,8 +5,8 @@
 #include "plugin_system/parts/measuring_panel.h"
 #include "widgets/fixed_size_label.h"
 
-// How far the axis is lifted out of the plane of the other two, in whole degrees. Without any acceleration there is no
-// such angle, and the label keeps the last one.
+// Shows the angle between an axis and the plane of the other two, in whole degrees. If both others are 0, the label
+// keeps the last angle.
 inline void show_angle(QLabel *label, const QString &name, double axis, double other_1, double other_2) {
     if (other_1 == 0 && other_2 == 0)
         return;
@@ -14,7 +14,7 @@ inline void show_angle(QLabel *label, const QString &name, double axis, double o
     label->setText(QString("%1: %2°").arg(name).arg(round_half_even(radians * 180 / M_PI)));
 }
 
-// The three axes of an accelerometer of either generation, and the angles that follow from them.
+// Plots the three axes of an accelerometer, and shows the angles computed from them. For both generations.
 template <class Dev>
 void add_acceleration_plot(MeasuringPanel &panel, const Dev &device, int units_per_g, int decimals,
                            const std::vector<QWidget *> &more_labels = {}) {

@@ -4,7 +4,7 @@
 
 #include "widgets/color_frame.h"
 
-// Shows an illuminance as a grey between black (none) and white (as much as the device can measure).
+// Shows an illuminance as a shade of grey, from black (0) to white (maximum or more).
 class BrightnessSwatch : public ColorFrame {
 public:
     BrightnessSwatch() : ColorFrame(25, 25, QColor(128, 128, 128)) {}

@@ -7,16 +7,16 @@
 #include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
-// What the device reports for more light than a range allows, in 1/100 lx.
+// Returns the value that the device reports for more light than the range allows, in 1/100 lx.
 inline qint64 get_illuminance_beyond(std::optional<qint64> range) {
     constexpr std::array<qint64, 6> BEYOND = {6'400'001, 3'200'001, 1'600'001, 800'001, 130'001, 60'001};
     constexpr qint64 BEYOND_UNLIMITED = 12'000'000;
     return range && *range < qint64(BEYOND.size()) ? BEYOND[size_t(*range)] : BEYOND_UNLIMITED;
 }
 
-// A device that clamps has an unlimited range, too, and reports 0 if it can't measure the light.
+// A device that clamps values to its range also has an unlimited one, and reports 0 if it can't measure the light.
 template <class Dev> void build_illuminance(MeasuringPanel &panel, const Dev &device, double resolution, bool clamps) {
-    auto *warnings = new QStackedWidget; // there is never more than one
+    auto *warnings = new QStackedWidget; // at most one is shown
     const auto warning = [warnings](const QString &text, const QString &color) {
         auto *label = named(new QLabel(text), text);
         set_text_color(label, color);

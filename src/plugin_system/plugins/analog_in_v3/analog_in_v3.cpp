@@ -18,8 +18,7 @@ static TabDialog *make_calibration(PluginBase &tab, const Dev &device) {
         ->setWordWrap(true);
     dialog->add_step("Remove Old Calibration", [=] { dialog->write([device] { device.set_calibration(0, 1, 1); }); });
 
-    // The voltage is read just before it is written: an older one might still be corrected by the calibration that was
-    // removed.
+    // Reads the voltage on the click: an earlier one might still be corrected by the calibration that was removed.
     dialog->add_text("Step 2: To calibrate offset connect VIN to GND and press \"Calibrate Offset\".")
         ->setWordWrap(true);
     dialog->add_step("Calibrate Offset", [=] {

@@ -9,7 +9,7 @@ static void build(ControlRows &rows, const QuorbletAnalogOut &device) {
         rows.add_settings(access(device, &Dev::get_voltage, &Dev::set_voltage), {.on_failure = OnFailure::ignore});
     auto *mode = rows.add_settings(access(device, &Dev::get_mode, &Dev::set_mode),
                                    {.write_back = WriteBack::changed, .on_failure = OnFailure::ignore});
-    // Written back, the normal mode would switch off a voltage that another program has set.
+    // Writing the normal mode back would switch off a voltage that another program has set.
     mode->write_back_if([](uint8_t told) { return told != Dev::MODE_ANALOG_VALUE; });
 
     mode->add("Mode:",

@@ -3,7 +3,7 @@
 #include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 
-// An output voltage to set and the voltage that supplies it. Their texts and units differ between the generations.
+// Texts of a tab that shows the input voltage and sets the output voltage. They differ between the generations.
 struct OutputTexts {
     QString input_label, unknown_input;
     QString (*input_text)(double volts);

@@ -2,7 +2,7 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// "123.45 m (405.02 ft)" for 2 decimals.
+// altitude_text(2) formats 123.45 as "123.45 m (405.02 ft)".
 inline ValueFormatter altitude_text(int decimals) {
     constexpr double METERS_PER_FOOT = 0.3048;
     return [decimals](double meters) {
@@ -23,7 +23,7 @@ struct BarometerModel {
     Control temperature;
 };
 
-// The plots and, below them, a row with the reference air pressure.
+// Adds the plots and, below them, a row with the reference air pressure.
 template <class Dev> void build_barometer(MeasuringPanel &panel, const Dev &device, const BarometerModel &model) {
     auto *clear = named(new QPushButton("Clear Graphs"), "Clear Graphs");
     panel.plot_value([device] { return device.get_air_pressure(); }, AIR_PRESSURE, {.clear_button = clear},

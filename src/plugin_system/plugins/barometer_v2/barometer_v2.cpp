@@ -34,8 +34,7 @@ static TabDialog *make_calibration(PluginBase &tab, const Dev &device) {
     range.suffix = " hPa";
     auto *actual = new DecimalSpinBox(range, 1000);
     dialog->add_input("Actual Air Pressure:", actual);
-    // The pressure is read just before it is written: an older one might still be corrected by the calibration that was
-    // removed.
+    // Reads the pressure on the click: an earlier one might still be corrected by the calibration that was removed.
     dialog->add_step("Calibrate Air Pressure", [=] {
         dialog->write(
             [device, actual = actual->device_value()] { device.set_calibration(device.get_air_pressure(), actual); });

@@ -9,14 +9,14 @@ namespace can {
 
 using Dev = QuorbletCAN;
 
-// The extended part of an identifier stands above the standard one.
+// The extended part of an identifier occupies the bits above the standard part.
 constexpr int EXTENDED_PART_MASK = 0x3ffff, EXTENDED_PART_SHIFT = 11;
 
-// A mask or filter stands for one of two things, so its bits overlap. The form has a field for each part.
+// A part of a mask or filter, with its own field in the form. Parts overlap: the mode determines which ones are used.
 struct FilterPart {
     const char *name, *tool_tip;
     int mask, shift;
-    std::optional<int> only_mode; // that uses it
+    std::optional<int> only_mode; // nullopt if used in all modes
 };
 constexpr FilterPart FILTER_PARTS[] = {
     {"Extended", "Extended part of the identifier", EXTENDED_PART_MASK, EXTENDED_PART_SHIFT,

@@ -129,7 +129,7 @@ QList<QLabel *> CANPanel::make_error_page(const QStringList &labels) {
         if (labels[i].isEmpty())
             continue;
         const int row = i / 2, column = i % 2 * 2;
-        const bool is_last = i == labels.size() - 1; // and may be long
+        const bool is_last = i == labels.size() - 1; // may be long: gets the rest of its row
         values += named(new FixedSizeLabel, labels[i]);
         grid->addWidget(new QLabel(labels[i]), row, column);
         grid->addWidget(values.back(), row, column + 1, 1, is_last ? -1 : 1);

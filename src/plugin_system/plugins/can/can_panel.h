@@ -13,7 +13,7 @@ class QTableView;
 
 namespace can {
 
-// The frames of a CAN bus. Below them a form to write others, and pages with the errors and the settings of the device.
+// Shows the frames read from a CAN bus and, below them, a form to write frames and pages with errors and settings.
 class CANPanel : public QWidget {
 public:
     CANPanel(PluginBase &tab, const std::vector<Column> &columns, const QString &history_file,
@@ -23,18 +23,18 @@ public:
 
     void add_frame(const Frame &frame) { history_->add(frame); }
 
-    // What the user writes a frame with, besides the controls for its identifier.
+    // Controls for writing a frame, except those for its identifier.
     struct FrameForm {
         QComboBox *type;
         QLineEdit *data;
         QSpinBox *length;
         QPushButton *write;
 
-        void follow_type(const std::function<void(int type)> &adapt) const; // the selected one, from now on
+        void follow_type(const std::function<void(int type)> &adapt) const; // calls adapt now and for each change
     };
     FrameForm add_frame_form(const std::vector<Control> &identifiers);
 
-    // Reads the errors every second. The texts are for the labels in their order; an empty label leaves a gap.
+    // Reads the errors every second. to_texts returns a text for each non-empty label; an empty label leaves a gap.
     template <class Read, class Texts> void add_error_log(const QStringList &labels, const Read &read, Texts to_texts) {
         tab.read_every(1000, read, [values = make_error_page(labels), to_texts](const auto &log) {
             const QStringList texts = to_texts(log);
@@ -43,7 +43,7 @@ public:
         });
     }
 
-    QWidget *add_page(const QString &title); // a form
+    QWidget *add_page(const QString &title); // empty, to be filled with add_row()
 
 private:
     QTableView *make_history_view(const std::vector<Column> &columns);
@@ -60,7 +60,7 @@ private:
 
 SpinBoxHex *hex_field(int maximum);
 
-// Below what the form has.
+// Adds a row with the buttons to the end of the form.
 void add_buttons(QWidget *form, const QList<QWidget *> &buttons);
 
 } // namespace can

@@ -20,22 +20,22 @@ inline bool is_data(int type) {
 }
 
 constexpr int MAX_DATA = 8;               // bytes
-constexpr int MAX_LENGTH = 15;            // that a frame can claim
+constexpr int MAX_LENGTH = 15;            // largest value of the length field
 constexpr int STANDARD_MASK = 0x7ff;      // 11 bits
 constexpr int EXTENDED_MASK = 0x1fffffff; // 29 bits
 
-// A frame from the bus. There are many.
+// A frame read from the bus. Kept small, since the history may hold millions.
 struct Frame {
-    uint32_t identifier; // as the device codes it
+    uint32_t identifier; // as encoded by the device
     uint8_t type, length;
     std::array<uint8_t, MAX_DATA> data;
 };
 
-// What the history shows of each frame.
+// A column of the history.
 struct Column {
     QString title;
     int width;
-    QString widest_text; // which may need more
+    QString widest_text; // widens the column if necessary
     QString (*text)(const Frame &);
 };
 
@@ -43,7 +43,7 @@ Column type_column();
 Column data_column();
 Column length_column();
 
-// As SpinBoxHex shows a number: "01 23".
+// Formats a number like SpinBoxHex: "01 23".
 QString hex(uint32_t number);
 
 } // namespace can

@@ -5,7 +5,7 @@
 namespace can {
 
 constexpr int SHOW_AFTER_MS = 50;
-// The view goes through all its rows whenever some are added, so a long history shows them less often.
+// The view iterates over all rows whenever some are added. Therefore, the longer the history, the fewer updates.
 constexpr int ROWS_PER_MS = 10'000;
 
 FrameHistory::FrameHistory(std::vector<Column> columns) : columns_(std::move(columns)) {
@@ -26,7 +26,7 @@ void FrameHistory::show_new() {
 
     if (shown_ <= MAXIMUM_FRAMES)
         return;
-    const int surplus = shown_ - MAXIMUM_FRAMES + MAXIMUM_FRAMES / 10; // to have peace for a while
+    const int surplus = shown_ - MAXIMUM_FRAMES + MAXIMUM_FRAMES / 10; // 10% more, so that this is rare
     beginRemoveRows({}, 0, surplus - 1);
     frames_.erase(frames_.begin(), frames_.begin() + surplus);
     shown_ -= surplus;

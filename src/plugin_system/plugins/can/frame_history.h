@@ -10,17 +10,17 @@
 
 namespace can {
 
-// The frames that came, oldest first. A busy bus brings thousands each second, so they are shown in batches.
+// Received frames, oldest first. A busy bus delivers thousands per second, so the view gets them in batches.
 class FrameHistory : public QAbstractTableModel {
 public:
-    static constexpr int MAXIMUM_FRAMES = 2'000'000; // some 50 MB, with what the view keeps of each row
+    static constexpr int MAXIMUM_FRAMES = 2'000'000; // about 50 MB, including the view's data per row
 
     explicit FrameHistory(std::vector<Column> columns);
 
     void add(const Frame &frame);
     void clear();
 
-    // Makes the text of a file with all frames, on any thread.
+    // Returns a function that formats the present frames as the text of a file. It may run on any thread.
     std::function<QByteArray()> text_maker() const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : shown_; }
@@ -33,7 +33,7 @@ private:
 
     const std::vector<Column> columns_;
     std::deque<Frame> frames_;
-    int shown_ = 0; // of the frames
+    int shown_ = 0; // number of frames known to the view
     QTimer showing_;
 };
 

@@ -11,7 +11,7 @@ namespace can_v2 {
 using namespace can;
 using Dev = QuorbletCANV2;
 
-// Returns what enables the button again. Then the focus comes back, if the user hasn't moved it.
+// Disables the button. The returned function enables it again and restores its focus, unless the user has moved it.
 static std::function<void()> disable(QPushButton *button) {
     const bool had_focus = button->hasFocus();
     button->setEnabled(false);
@@ -44,7 +44,7 @@ static void add_frame_form(CANPanel &panel, const Dev &device) {
             },
             OnFailure::count, enable);
     });
-    // The answer may have been lost with the connection.
+    // When the connection is lost, pending answers are dropped, so the button may still be disabled.
     QObject::connect(&panel.tab, &PluginBase::started, form.write, [write = form.write] { write->setEnabled(true); });
 }
 

@@ -10,7 +10,7 @@ namespace can_v2 {
 
 constexpr int MAX_BUFFERS = 32, MAX_BACKLOG = 768;
 
-// Negative sizes are those of buffers for remote frames. Throws std::invalid_argument with a text for the user.
+// Negative sizes are for buffers of remote frames. Throws std::invalid_argument with a message for the user.
 static std::vector<int8_t> parse_read_buffers(const QString &text, int write_buffer_size) {
     std::vector<int> sizes;
     for (const QString &size : text.split(',')) {
@@ -65,7 +65,7 @@ QueueForm::QueueForm(can::CANPanel &panel, const QuorbletCANV2 &device)
     queues_->follow([=, this](const Configuration &configuration) {
         for (QWidget *control : controls)
             forbid(control, queues_, false);
-        if (save_->isEnabled()) // what the user has entered stays until it is saved
+        if (save_->isEnabled()) // keep the user's input until it is saved
             return;
         show_values(configuration);
         save_->setEnabled(false);
@@ -109,7 +109,7 @@ void QueueForm::save() {
         const Configuration entered = get_entered();
         save_->setEnabled(false);
         queues_->edit([&](Configuration &configuration) { configuration = entered; });
-        queues_->read(); // the device may have refused them
+        queues_->read(); // in case the device has rejected the values
     } catch (const std::invalid_argument &error) {
         show_error("Save Queue Configuration Error", error.what());
     }

@@ -5,7 +5,7 @@
 
 namespace can_v2 {
 
-// How the device shares its buffers and backlogs out. The user writes the sizes of the read buffers as text.
+// Configures the device's buffers and backlogs. The sizes of the read buffers are entered as a comma-separated list.
 class QueueForm : public QObject {
 public:
     QueueForm(can::CANPanel &panel, const QuorbletCANV2 &device);
@@ -13,7 +13,7 @@ public:
 private:
     using Configuration = QuorbletCANV2::QueueConfiguration;
 
-    Configuration get_entered() const; // throws std::invalid_argument with a text for the user
+    Configuration get_entered() const; // throws std::invalid_argument with a message for the user
     void show_values(const Configuration &configuration);
     void save();
 

@@ -40,7 +40,7 @@ ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device
     show_buffer();
 }
 
-// One after the other, or a silent module would hold up everything else that the tab asks for.
+// Reads one filter at a time: with a silent module, all 32 reads together would block the tab's other calls.
 void ReadFilterForm::read_next() {
     const auto unknown = std::ranges::find_if(filters_, [](const auto &filter) { return !filter; });
     if (unknown == filters_.end())
@@ -49,7 +49,7 @@ void ReadFilterForm::read_next() {
     filter_.ask([=, device = device_] { return device.get_read_filter_configuration(buffer); },
                 [=, this](const Configuration &configuration) {
                     auto &filter = filters_[size_t(buffer)];
-                    if (!filter) // otherwise it has been saved meanwhile
+                    if (!filter) // otherwise, it has been saved meanwhile
                         filter = configuration;
                     if (buffer == buffer_->currentIndex())
                         update_buffer();
@@ -57,7 +57,7 @@ void ReadFilterForm::read_next() {
                 });
 }
 
-// What the user has entered stays until it is saved, or another buffer is selected.
+// Keeps the user's input until it is saved or another buffer is selected.
 void ReadFilterForm::update_buffer() {
     if (!save_->isEnabled())
         show_buffer();
@@ -72,7 +72,7 @@ void ReadFilterForm::show_buffer() {
 }
 
 void ReadFilterForm::show_values(const Configuration &configuration) {
-    set_value(mode_, configuration.filter_mode); // which limits the others
+    set_value(mode_, configuration.filter_mode); // first, since it limits the others
     set_value(mask_, configuration.filter_mask);
     set_value(identifier_, configuration.filter_identifier);
 }

@@ -8,7 +8,7 @@
 
 namespace can_v2 {
 
-// The filters of the read buffers, of which one is shown. It can be changed once the module has told it.
+// Shows the filter of one read buffer at a time. It can be edited once it has been read.
 class ReadFilterForm : public QObject {
 public:
     ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device);
@@ -30,8 +30,8 @@ private:
     QComboBox *const buffer_, *const mode_;
     SpinBoxHex *const mask_, *const identifier_;
     QPushButton *const save_, *const reset_;
-    std::array<std::optional<Configuration>, BUFFERS> filters_; // as read or saved last
-    Question filter_;                                           // the next that is unknown
+    std::array<std::optional<Configuration>, BUFFERS> filters_; // as last read or saved
+    Question filter_;                                           // reads the next unknown filter
 };
 
 } // namespace can_v2

@@ -19,7 +19,7 @@ QColor get_color_of_temperature(int kelvin) {
         ++above;
     const auto *below = std::prev(above);
 
-    // The eye sees equal steps where the reciprocal changes evenly.
+    // Interpolates between reciprocals, since equal steps of these look equal.
     const double part = (1 / below->kelvin - 1 / wanted) / (1 / below->kelvin - 1 / above->kelvin);
     const auto mix = [part](double from, double to) { return int(std::lround(std::lerp(from, to, part))); };
     return QColor(mix(below->red, above->red), mix(below->green, above->green), mix(below->blue, above->blue));

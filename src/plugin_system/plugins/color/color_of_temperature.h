@@ -2,5 +2,5 @@
 
 #include <QColor>
 
-// How a light source of this colour temperature looks: from deep orange (1000 K) over white to light blue (40000 K).
+// Returns the colour of light with this temperature, from deep orange (1000 K) over white to light blue (40000 K).
 QColor get_color_of_temperature(int kelvin);

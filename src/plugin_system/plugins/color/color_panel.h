@@ -8,7 +8,7 @@
 #include "widgets/readable_color.h"
 #include "widgets/utilities.h"
 
-// The device counts light. How much one count is depends on its configuration.
+// Adds the plots. The device reports illuminance in counts; their value in lux depends on its configuration.
 template <class Dev>
 void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *clear,
                      const std::shared_ptr<const double> &lux_per_count) {
@@ -42,7 +42,7 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
                        color->set_value(curve, counts.c);
                        const auto level = [](int count) { return count * 255 / SATURATED; };
                        color_swatch->set_color(QColor(level(counts.r), level(counts.g), level(counts.b)));
-                       // These are computed from the colour, and then wrong.
+                       // The device computes these from the colour, so they are wrong if a channel is saturated.
                        for (const ValuePlot *plot : {illuminance, temperature})
                            set_text_color(plot->widget()->get_key_item(0), any_saturated ? "red" : "");
                    },
@@ -65,12 +65,12 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
                    100);
 }
 
-// The generations name their functions differently, so each says how it is configured and how its lamp is switched.
+// The generations name their functions differently, so each passes its access to the configuration and the light.
 template <class Dev, class Configuration>
 void build_color(MeasuringPanel &panel, const Dev &device, const Access<Configuration> &configuration,
                  const Access<bool> &light) {
     auto *clear = named(new QPushButton("Clear Graphs"), "Clear Graphs");
-    auto lux_per_count = std::make_shared<double>(700.0 / 60 / 154); // until the device has told its configuration
+    auto lux_per_count = std::make_shared<double>(700.0 / 60 / 154); // default until the configuration is read
     add_color_plots(panel, device, clear, lux_per_count);
 
     panel.add_settings(configuration)

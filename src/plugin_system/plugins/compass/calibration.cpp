@@ -83,9 +83,9 @@ void Calibration::add_table() {
     add(table);
 }
 
-// What was measured with another calibration would widen the ranges for good, so a value on its way is dropped, too.
+// Resets the ranges and drops a pending value: those measured with the old calibration would widen them for good.
 void Calibration::start_measuring() {
-    if (!isVisible()) // opening starts it, too
+    if (!isVisible()) // polling starts when the dialog opens
         return;
     polling_->set_period(0);
     axes_ = {};

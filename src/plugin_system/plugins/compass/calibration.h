@@ -8,15 +8,15 @@
 
 namespace compass {
 
-// What a turned compass has measured on one axis, in the device's units of 10 nT.
+// Values measured on one axis while the compass is turned, in the device's units of 10 nT.
 struct AxisRange {
     int current = 0, minimum = 0, maximum = 0;
 
     void add(int value);
 };
 
-// Centres the axes and stretches them to the same length. Nothing if an axis hasn't measured anything, or if the device
-// can't keep the result, as beside a magnet.
+// Centres the axes and scales them to the same length. Returns nothing if an axis has no values yet, or if the result
+// is too large for the device, e.g. near a magnet.
 std::optional<QuorbletCompass::Calibration> get_calibration(const std::array<AxisRange, 3> &axes);
 
 // The user removes the old calibration, turns the compass into every position and saves the new one.

@@ -5,7 +5,7 @@
 namespace compass {
 
 constexpr int MARGIN = 10;
-constexpr double DIAMETER = 120; // of the drawing, which is scaled to the widget
+constexpr double DIAMETER = 120; // of the drawing before it is scaled to the widget
 constexpr int DEGREES_BETWEEN_TICKS = 15;
 
 static void draw_markings(QPainter &painter) {

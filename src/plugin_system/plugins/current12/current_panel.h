@@ -2,7 +2,7 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// The same sensor for 12.5 A and for 25 A.
+// Shared by the sensors for 12.5 A and 25 A.
 template <class Dev> void build_current(MeasuringPanel &panel, const Dev &device) {
     auto *over_current = named(new QLabel("Over Current: No"), "Over Current");
     panel.plot_value([device] { return device.get_current(); }, {"Current", "Current [A]", 0.001, 1000, format_current},

@@ -2,29 +2,29 @@
 
 #include "plugin_system/parts/motor_panel.h"
 
-// What differs between drivers for DC motors, beside their functions.
+// Differences between DC motor drivers, apart from their functions.
 struct DcDriver {
     Access<bool> enabled;
     int lowest_frequency, highest_frequency; // Hz
-    bool arrows;                             // beside the numbers
-    bool brake_resets_velocity;              // the control then shows 0
+    bool arrows;                             // spin boxes have arrows
+    bool brake_resets_velocity;              // a full brake sets the velocity to 0
     int velocity_period_ms;
     QString shutdown_reasons;
 };
 
-// The tab of a driver for a DC motor. Its velocity is a duty cycle: 32767 is full speed forward.
+// The tab of a DC motor driver. Velocities are duty cycles: 32767 is full speed forward.
 class DcDrivePanel : public SpeedPanel {
 public:
     explicit DcDrivePanel(PluginBase &tab);
 
-    // All that drives the motor. The kind's own values stand above the velocity, so it adds them before.
+    // Adds all controls that drive the motor. Values that are to appear above the velocity have to be added before.
     template <class Dev> void add_drive(const Dev &device, const DcDriver &driver);
     void show_velocity(int velocity);
 
     OnceMessage *const message;
 
 private:
-    QButtonGroup *add_drive_modes(); // by id: whether the motor coasts
+    QButtonGroup *add_drive_modes(); // ids: 0 for brake, 1 for coast
 
     QLabel *const velocity_;
 };
@@ -39,7 +39,7 @@ template <class Dev> void DcDrivePanel::add_drive(const Dev &device, const DcDri
     above_sliders->addWidget(enable);
     add_row(above_dial, "Current Velocity:", velocity_);
 
-    // The device is asked in this order.
+    // The settings are read in the order of these calls.
     add_settings<bool>({[device] { return device.get_drive_mode() != Dev::DRIVE_MODE_DRIVE_BRAKE; },
                         [device](bool coasts) {
                             device.set_drive_mode(coasts ? Dev::DRIVE_MODE_DRIVE_COAST : Dev::DRIVE_MODE_DRIVE_BRAKE);
@@ -69,12 +69,12 @@ template <class Dev> void DcDrivePanel::add_drive(const Dev &device, const DcDri
     tab.poll([device] { return device.get_current_velocity(); }, [this](int velocity) { show_velocity(velocity); },
              driver.velocity_period_ms);
     tab.on_callback(device.CALLBACK_EMERGENCY_SHUTDOWN, [this, enabled, reasons = driver.shutdown_reasons] {
-        enabled->read(); // the device has switched its driver off
+        enabled->read(); // the device has disabled its driver
         message->report("Emergency Shutdown", "Emergency Shutdown: " + reasons);
     });
 }
 
-// The same for drivers with a co-processor. on_power also gets what they tell of their supply.
+// Like add_drive(), for drivers with a co-processor, which also report their supply. on_power gets these values, too.
 template <class Dev, class F = Ignore> void add_drive_v2(DcDrivePanel &panel, const Dev &device, F on_power = {}) {
     const auto text = [](int thousandths, QChar unit) {
         return thousandths < 1000 ? QString("%1m%2").arg(thousandths).arg(unit) : fixed(thousandths / 1000.0, 1) + unit;

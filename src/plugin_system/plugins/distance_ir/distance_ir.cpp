@@ -11,7 +11,7 @@
 namespace distance_ir {
 
 static QByteArray read_sample_points(const QString &path) {
-    constexpr int MAX_SIZE = 1 << 20; // whoever chose more has chosen something else
+    constexpr int MAX_SIZE = 1 << 20; // a larger file can't be a list of sample points
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw std::invalid_argument("Could not read " + path.toStdString());
@@ -21,7 +21,7 @@ static QByteArray read_sample_points(const QString &path) {
     return text;
 }
 
-// Calibrates the module with the points that a file lists.
+// Calibrates the module with the sample points in a file.
 class SamplePointsRow : public QWidget {
 public:
     explicit SamplePointsRow(const QuorbletDistanceIR &device)
@@ -35,7 +35,7 @@ public:
     }
 
 private:
-    // Once begun, the table is written to its end, even if the tab is closed: half a table would be worse.
+    // Once started, the whole table is written, even if the tab is closed: a partial table would be worse.
     void save() {
         const QString path = file_->path();
         if (path.isEmpty())

@@ -3,7 +3,7 @@
 #include "plugin_system/parts/measuring_panel.h"
 #include "widgets/fixed_size_label.h"
 
-// What both generations of infrared distance sensors measure.
+// Shows the distance and the analog value. For both generations of infrared distance sensors.
 template <class Dev> void add_distance_plot(MeasuringPanel &panel, const Dev &device, int period_ms) {
     auto *analog_value = named(new FixedSizeLabel("Analog Value:"), "Analog Value");
     panel.plot_value([device] { return device.get_distance(); },

@@ -16,7 +16,7 @@ bool NaturalSpline::set_points(const std::vector<Point> &points) {
         slope[i] = (points[i + 1].y - points[i].y) / width[i];
     }
 
-    // The second derivatives, which are 0 at both ends, from a tridiagonal system: elimination, then substitution.
+    // Solves a tridiagonal system for the second derivatives, which are 0 at both ends: elimination, then substitution.
     std::vector<double> bend(points.size()), factor(points.size());
     for (size_t i = 1; i < last; ++i) {
         const double diagonal = 2 * (width[i - 1] + width[i]) - width[i - 1] * factor[i - 1];

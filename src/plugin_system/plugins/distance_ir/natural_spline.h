@@ -12,14 +12,14 @@ public:
         double x, y;
     };
 
-    // Refuses fewer than three points, and any whose x isn't larger than the one before. The old curve then stays.
+    // Requires at least three points with strictly ascending x. Otherwise, returns false and keeps the old curve.
     bool set_points(const std::vector<Point> &points);
 
-    size_t get_index(double x) const; // of the segment that shows the curve at x
+    size_t get_index(double x) const; // of the segment that contains x
     double get_value(double x) const; // 0 without points
 
 private:
-    // y + c t + b t² + a t³, with t counted from x.
+    // y + c t + b t² + a t³, where t is the distance from x.
     struct Segment {
         double x, y, a, b, c;
     };

@@ -10,16 +10,16 @@
 
 namespace dmx {
 
-// The channels of a frame, each with a spin box and a slider. They are made when they are first seen, because a
-// thousand of them take their time.
+// The channels of a frame, each with a spin box and a slider. Creating a thousand widgets takes long, so each row gets
+// them when it is first visible.
 class ChannelTable : public QTableWidget {
 public:
     explicit ChannelTable(std::function<void(int channel, int value)> on_change);
 
     const Frame &frame() const { return frame_; }
-    void show_values(const std::vector<uint8_t> &values); // of the first channels
+    void show_values(const std::vector<uint8_t> &values); // starting at the first channel
     void set_editable(bool editable);
-    void scroll_to(int channel); // makes it the first
+    void scroll_to(int channel); // moves it to the top
 
 protected:
     void resizeEvent(QResizeEvent *event) override;

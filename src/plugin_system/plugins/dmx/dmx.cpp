@@ -7,10 +7,10 @@
 
 namespace dmx {
 
-// Longer than a frame takes over a slow link: a second one would hold up the first that the user changes.
+// Longer than reading a frame takes over a slow link. Otherwise, a second read would delay the user's first change.
 constexpr int FIRST_FRAME_PERIOD_MS = 5000;
 
-// Sends the frame of its table, or shows the frames that another master sends.
+// As a master, sends the frame in its table. As a slave, shows the frames that another master sends.
 class DMX final : public DeviceTab<QuorbletDMX> {
 public:
     DMX(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -48,7 +48,7 @@ private:
     void start() override {
         starting_ = true;
         sending_ = false;
-        table_->set_editable(false); // the module's frame would take away what is set meanwhile
+        table_->set_editable(false); // the module's frame would overwrite edits made before it is read
     }
     void stop() override {
         wait_for_first_read_ = true;
@@ -72,7 +72,7 @@ private:
             first_frame_.set_period(is_first ? FIRST_FRAME_PERIOD_MS : 0);
             table_->set_editable(is_master && !is_first);
         });
-        // A module that was a slave sends no frame that could get lost.
+        // A module that was a slave has no frame of its own that could be overwritten.
         mode_setting->on_written([this](int chosen) {
             if (chosen == device.DMX_MODE_MASTER)
                 wait_for_first_read_ = false;
@@ -98,11 +98,11 @@ private:
 
     DMXOverview *const overview_;
     ChannelTable *const table_;
-    // Asked for until it comes. It takes many requests, so the tab's other calls don't wait for it.
+    // Retried until it succeeds. Has its own thread, since it takes many requests, which would delay other calls.
     CallbackEmulator first_frame_;
     bool starting_ = false;
-    bool wait_for_first_read_ = true; // or the frame that the module sends would be overwritten
-    bool sending_ = false;            // a frame that the module hasn't taken yet
+    bool wait_for_first_read_ = true; // don't overwrite the module's frame before it is read
+    bool sending_ = false;            // a write is pending
 };
 
 static const RegisterTab<DMX> registered{"dmx"};

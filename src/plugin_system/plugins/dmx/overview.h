@@ -7,7 +7,7 @@
 
 namespace dmx {
 
-// All channels at a glance, a bar for each.
+// Shows all channels at a glance, each as a bar.
 class DMXOverview : public QWidget {
 public:
     explicit DMXOverview(std::function<void(int channel)> on_click);

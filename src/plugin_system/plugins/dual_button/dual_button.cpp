@@ -14,7 +14,7 @@ public:
           panel_(new DualButtonPanel(*this, "Button L", "Button R",
                                      [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); })) {
         (new QVBoxLayout(this))->addWidget(panel_);
-        panel_->on_switched = [this] { read_leds(); }; // an answer from before would bring the old state back
+        panel_->on_switched = [this] { read_leds(); }; // drops a pending answer with the old state
         on_callback(device.CALLBACK_STATE_CHANGED,
                     [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
                         panel_->show_led_states(led_l, led_r);

@@ -57,7 +57,7 @@ void DualButtonPanel::show_button_states(int button_l, int button_r) {
 void DualButtonPanel::Side::update() const {
     const bool lit = led_state == ON || led_state == AUTO_TOGGLE_ON;
     status->setText(QString(button_state == RELEASED ? "Released" : "Pressed") + (lit ? ", LED On" : ", LED Off"));
-    // A click writes the other LED's state, too.
+    // A click writes the states of both LEDs, so these must be known.
     led_on->setEnabled(led_state && led_state != ON);
     led_off->setEnabled(led_state && led_state != OFF);
     auto_toggle->setEnabled(led_state == ON || led_state == OFF);

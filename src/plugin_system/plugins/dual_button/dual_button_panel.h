@@ -10,10 +10,10 @@ class PluginBase;
 class QLabel;
 class QPushButton;
 
-// Two buttons with an LED each, as both generations show them.
+// Two buttons, each with an LED. For both generations.
 class DualButtonPanel : public QWidget {
 public:
-    // The states of both generations have these values.
+    // Both generations use these values.
     enum LedState { AUTO_TOGGLE_ON = 0, AUTO_TOGGLE_OFF = 1, ON = 2, OFF = 3 };
     enum ButtonState { PRESSED = 0, RELEASED = 1 };
 
@@ -21,14 +21,14 @@ public:
 
     DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r, const SetLedState &set_led_state);
 
-    std::function<void()> on_switched = [] {}; // an LED is about to be
+    std::function<void()> on_switched = [] {}; // called when the user switches an LED, after the write is queued
 
     void show_led_states(int led_l, int led_r);
     void show_button_states(int button_l, int button_r);
 
 private:
     struct Side {
-        std::optional<int> led_state; // unknown until the device has told it
+        std::optional<int> led_state; // nullopt until first read
         int button_state = RELEASED;
         QLabel *status;
         QPushButton *led_on, *led_off, *auto_toggle;

@@ -6,13 +6,13 @@
 struct Relay {
     SwitchedOutputs::Channel channel;
     QString title = {};
-    QComboBox *led_config = nullptr; // for modules that have channel LEDs
+    QComboBox *led_config = nullptr; // null for modules without channel LEDs
 };
 
-// Large pictures of one or two relays, each with its switch and its monoflop.
+// Adds large pictures of one or two relays, each with its switch and monoflop.
 void build_relays(ControlRows &panel, const OutputDevice &device, const std::vector<Relay> &relays);
 
-// A device whose relays have one state.
+// For devices with a single relay.
 template <class Dev> void build_solid_state_relay(ControlRows &panel, const Dev &device) {
     const QString folder = "plugin_system/plugins/solid_state_relay/";
     build_relays(panel,
@@ -24,7 +24,7 @@ template <class Dev> void build_solid_state_relay(ControlRows &panel, const Dev 
                  {{{0, {folder + "relay_a.bmp", folder + "relay_b.bmp"}}}});
 }
 
-// A device with the relays 0 and 1.
+// For devices with the relays 0 and 1.
 template <class Dev> OutputDevice two_relays(const Dev &device) {
     return {
         .read =

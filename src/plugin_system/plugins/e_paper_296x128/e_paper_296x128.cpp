@@ -17,8 +17,8 @@ using Dev = QuorbletEPaper296x128;
 
 constexpr int WIDTH = 296, HEIGHT = 128;
 
-// The module keeps a picture in two planes, one for black and white and one for its third colour. The canvas follows
-// this picture; the paper shows it only when it is told to draw.
+// The module stores a picture in two planes: one for black and white, one for its third colour. The canvas follows this
+// picture, the paper shows it only after draw().
 class EPaper296x128 final : public DeviceTab<Dev> {
 public:
     EPaper296x128(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -126,8 +126,8 @@ private:
              .on_failure = [this] { allow_drawing(true); }});
     }
 
-    // Until the canvas has the picture that the display has: it would take away what is drawn meanwhile, and drawing
-    // the old one would undo a fill or a text.
+    // Drawing is disabled until the canvas shows the module's picture: reading it would overwrite what the user has
+    // drawn, and sending the old canvas would undo a fill or a text.
     void allow_drawing(bool allowed) {
         forbid(canvas_, &picture_, !allowed);
         forbid(draw_, &picture_, !allowed);

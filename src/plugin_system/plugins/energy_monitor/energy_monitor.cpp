@@ -9,7 +9,7 @@ namespace energy_monitor {
 
 namespace {
 
-constexpr int SAMPLES = 768; // of each waveform
+constexpr int SAMPLES = 768; // per waveform
 constexpr double ENERGY_MONITOR_MS_PER_TICK = 0.07185;
 
 const QString NOT_CONNECTED = "Not Connected";
@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    // Fills the grid by columns.
+    // Fills the grid column by column.
     void add_to_grid(const QString &title, QWidget *widget, const QString &unit = {}) {
         constexpr int ROWS = 4, COLUMNS = 4; // title, widget, unit, space
         const int row = cells_ % ROWS, column = cells_ / ROWS * COLUMNS;
@@ -130,7 +130,7 @@ private:
             current_->setText(NOT_CONNECTED);
     }
 
-    // Voltages and currents take turns. Nothing comes as long as the module has no waveform.
+    // Voltages and currents alternate. The waveform is empty until the module has measured one.
     void show_waveform(const std::vector<int16_t> &waveform) {
         std::vector<double> times, voltages, currents;
         for (size_t i = 0; i + 1 < waveform.size(); i += 2) {

@@ -9,7 +9,7 @@
 
 namespace gps {
 
-// What a receiver tells at one time.
+// The values of a receiver, read together.
 template <class Dev> struct Reading {
     typename Dev::Coordinates coordinates;
     typename Dev::Status status;
@@ -23,10 +23,10 @@ template <class Dev> Reading<Dev> read_receiver(const Dev &device) {
             device.get_date_time()};
 }
 
-// From when on a value is shown, and which restart of the receiver takes it away.
+// Determines from when on a value is shown, and which restarts of the receiver clear it.
 enum class Known { always, until_cold_start, until_warm_start, since_fix };
 
-// What both generations show of their receiver, and its restarts.
+// Shows the values of a receiver, and has buttons to restart it. For both generations.
 template <class Dev> class GpsPanel : public QWidget {
 public:
     using Text = std::function<QString(const Reading<Dev> &)>;
@@ -56,11 +56,11 @@ public:
         poll([device] { return read_receiver(device); }, [this](const auto &reading) { show_reading(reading); });
     }
 
-    // Where values stand: those of the position, and all others.
+    // Forms for the values that belong to the position, and for all others.
     QFormLayout *position() const { return position_->values(); }
     QFormLayout *state() const { return state_; }
 
-    // Until the value is known, its label keeps the text that it has now.
+    // Shows a value in the label, which keeps its present text until the value is known.
     void follow(QLabel *label, Known known, Text text) {
         values_.push_back({label, label->text(), known, std::move(text)});
     }
@@ -81,7 +81,7 @@ public:
     template <class G, class R> void poll(G getter, R on_result) {
         polls_.push_back(tab_.poll(std::move(getter), std::move(on_result), period_ms_));
     }
-    // For what else is no longer true after a warm start or a colder one.
+    // f is called for warm starts, cold starts and factory resets, to clear other values.
     void on_warm_start(std::function<void()> f) { on_warm_start_.push_back(std::move(f)); }
 
 private:
@@ -100,7 +100,7 @@ private:
     }
 
     void show_reading(const Reading<Dev> &reading) {
-        // The position of a lost fix stays.
+        // When the fix is lost, the position stays visible.
         const auto &coordinates = reading.coordinates;
         if (has_fix(reading.status) || position_->has_position())
             position_->show_position(Position{.latitude = {coordinates.latitude, coordinates.ns},
@@ -116,7 +116,7 @@ private:
         if (type == Dev::RESTART_TYPE_HOT_START)
             return tab_.queue(call, Ignore{}, OnFailure::report);
 
-        // An answer from before would bring the old fix back.
+        // Pauses polling: an answer from before the restart would show the old fix again.
         for (CallbackEmulator *poll : polls_)
             poll->set_period(0);
         const auto resume = [this] {

@@ -11,7 +11,7 @@ namespace gps {
 
 struct Coordinate {
     uint32_t angle; // in millionths of a degree
-    char direction; // any other letter than the two that it may have stands for an unknown coordinate
+    char direction; // N or S, E or W; any other letter means that the coordinate is unknown
 };
 
 struct Position {
@@ -20,12 +20,12 @@ struct Position {
 
 using LabelPair = std::pair<QLabel *, QLabel *>;
 
-// Shows a position in the user's notation, and on a map.
+// Shows a position in the selected notation. A button opens it on a map.
 class PositionForm : public QWidget {
 public:
     explicit PositionForm(const QString &map_text);
 
-    QFormLayout *values() const { return values_; } // what else belongs to the position
+    QFormLayout *values() const { return values_; } // for further values
     bool has_position() const { return position_.has_value(); }
     void show_position(const std::optional<Position> &position);
 
@@ -36,10 +36,10 @@ private:
     std::optional<Position> position_;
     QFormLayout *values_;
     QComboBox *notation_;
-    LabelPair latitude_, longitude_; // with their directions
+    LabelPair latitude_, longitude_; // angle and direction
 };
 
-// Two values side by side that share a label.
+// Adds a row with two values that share a label.
 LabelPair add_pair_row(QFormLayout *form, const QString &label, const QString &initial, const QString &second_name,
                        const QString &second_initial);
 

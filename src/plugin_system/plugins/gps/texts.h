@@ -8,10 +8,10 @@ namespace gps {
 
 enum Notation { DEGREES_MINUTES_SECONDS, DEGREES, DEGREES_MINUTES };
 
-// Of an angle in millionths of a degree: "57° 07’ 24.485’’", "57.123468°" or "57° 07.40808’".
+// Formats an angle in millionths of a degree: "57° 07’ 24.485’’", "57.123468°" or "57° 07.40808’".
 QString angle_text(uint32_t angle, int notation);
 
-// The receivers tell ddmmyy and hhmmss, followed by milliseconds, as decimal numbers. "Unknown" for what is no time.
+// date is ddmmyy, time is hhmmss followed by milliseconds, as decimal numbers. Returns "Unknown" if they are invalid.
 QString time_text(uint32_t date, uint32_t time, Qt::DateFormat format);
 
 QString hundredths_text(qint64 value);

@@ -59,7 +59,7 @@ private:
         panel->add_time(Qt::ISODateWithMs);
     }
 
-    // Each poll asks for one satellite, and once in a round for the state of the whole system.
+    // Each poll reads the status of one satellite or, once per round, of the whole system.
     SatellitesPage *add_system(GpsPanel *panel, int system, int first_number) {
         auto *page = new SatellitesPage(first_number);
         using Show = std::function<void(SatellitesPage &)>;

@@ -19,13 +19,13 @@ SatellitesPage::SatellitesPage(int first_number) : table_(new QTableWidget(SATEL
     dilution_ = add_value_row(values, "VDOP / HDOP / PDOP:", "Unknown");
     used_ = add_row(values, "Satellites used:", new QLabel("None"));
     used_->setWordWrap(true);
-    used_->setMinimumHeight(2 * used_->fontMetrics().lineSpacing()); // the most that there can be
+    used_->setMinimumHeight(2 * used_->fontMetrics().lineSpacing()); // enough for the maximum
 
     table_->setHorizontalHeaderLabels({"Elevation (°)", "Azimuth (°)", "SNR (dB)"});
     table_->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     table_->setAlternatingRowColors(true);
     table_->setEditTriggers(QTableWidget::NoEditTriggers);
-    table_->setTabKeyNavigation(false); // or it never lets the keyboard out again
+    table_->setTabKeyNavigation(false); // or the Tab key could never leave the table
     for (int row = 0; row < table_->rowCount(); ++row) {
         table_->setVerticalHeaderItem(row, new QTableWidgetItem(QString("Sat %1").arg(first_number + row)));
         for (int column = 0; column < table_->columnCount(); ++column) {

@@ -7,7 +7,7 @@
 
 namespace gps_v2 {
 
-// The satellites of one system and how well they tell the position.
+// Shows the satellites of one system, and the quality of the fix that they allow.
 class SatellitesPage : public QWidget {
 public:
     static constexpr int SATELLITES = 32;

@@ -10,7 +10,7 @@ struct Reading {
 };
 
 static Reading read(const QuorbletHallEffect &device, bool reset) {
-    const uint32_t count = device.get_edge_count(reset); // from before the reset
+    const uint32_t count = device.get_edge_count(reset); // the count before the reset
     return {reset ? 0 : count, device.get_value()};
 }
 

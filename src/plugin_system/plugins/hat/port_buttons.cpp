@@ -44,7 +44,7 @@ PortButtons::PortButtons(PluginBase &tab) : QGroupBox("Connected Quorblets") {
             button->show_module_of(*tab.device_info());
     };
     refresh();
-    // Modules come and go, and get their names, while the board's own record stays as it is.
+    // Uses a timer, since the board's record doesn't report when modules are connected, removed or named.
     auto *timer = new QTimer(this);
     timer->setInterval(250);
     connect(timer, &QTimer::timeout, this, refresh);

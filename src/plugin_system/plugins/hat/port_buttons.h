@@ -6,7 +6,7 @@ class PluginBase;
 
 namespace hat {
 
-// The modules that are plugged into a board, one for each port. A click brings the module's tab to the front.
+// Shows the modules on a board's ports. A click on one opens its tab.
 class PortButtons final : public QGroupBox {
 public:
     explicit PortButtons(PluginBase &tab);

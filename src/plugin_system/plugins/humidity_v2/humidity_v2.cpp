@@ -11,7 +11,7 @@ static void build(MeasuringPanel &panel, const QuorbletHumidityV2 &device) {
 
     add_heater(panel, device);
 
-    // The device takes the lengths of both averages at once. Their controls stand below the plots already.
+    // The device takes both lengths in one call. Their controls are already below the plots.
     using Lengths = QuorbletHumidityV2::MovingAverageConfiguration;
     (new SettingsGroup(panel.tab,
                        access(device, &QuorbletHumidityV2::get_moving_average_configuration,

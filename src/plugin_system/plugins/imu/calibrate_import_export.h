@@ -11,7 +11,7 @@ namespace imu {
 
 class CalibrateWindow;
 
-// The board's calibration as a text, to keep, edit and load again; and the one that the maker measured.
+// Exports and imports the board's calibration as an editable text, and restores the factory calibration.
 class CalibrateImportExport final : public QWidget {
 public:
     explicit CalibrateImportExport(CalibrateWindow &window);
@@ -22,7 +22,7 @@ private:
     void restore_factory_calibration();
     void apply_factory_calibration(const QByteArray &file);
 
-    // Tells the outcome in a box with the title.
+    // Writes the calibrations, then shows success or failure in a message box with this title.
     void write(const std::vector<ImuCalibration> &calibrations, const QString &title, const QString &success,
                const QString &failure);
 

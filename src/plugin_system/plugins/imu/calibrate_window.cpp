@@ -60,7 +60,7 @@ CalibrateWindow::CalibrateWindow(PluginBase &tab, const QuorbIMU &device)
           new CalibrationTable({"Accelerometer Gain:", "Accelerometer Bias:", "Magnetometer Gain:",
                                 "Magnetometer Bias:", "Gyroscope Gain:", "Gyroscope Bias Low:", "Gyroscope Bias High:"},
                                true)) {
-    // The user has to know if the board refuses a calibration.
+    // Makes the board confirm calibrations, so that the user is told if it rejects one.
     device.set_response_expected(QuorbIMU::FUNCTION_SET_CALIBRATION, true);
 
     auto *pages = new QTabWidget;
@@ -70,8 +70,8 @@ CalibrateWindow::CalibrateWindow(PluginBase &tab, const QuorbIMU &device)
     connect(pages, &QTabWidget::currentChanged, this,
             [measuring_pages, started = measuring_pages.front()](int selected) mutable {
                 if (selected >= int(measuring_pages.size()))
-                    return; // the page before goes on
-                // Only that one is stopped: the gyroscope's two share their callback.
+                    return; // the previous page keeps running
+                // Stop only the previous page: the two gyroscope pages share a callback, which stop() would end.
                 if (CalibrationPage *before = std::exchange(started, measuring_pages[selected]); before != started)
                     before->stop();
                 started->start();
@@ -95,7 +95,7 @@ void CalibrateWindow::refresh_values() {
 void CalibrateWindow::show_values(const std::vector<ImuCalibration> &calibrations) {
     const auto show = [this](int row, int column, int value) { table_->set_text(row, column, QString::number(value)); };
     for (const auto &[type, values] : calibrations) {
-        const int row = type; // the last type takes two
+        const int row = type; // the last type has two rows
         for (int i = 0; i < 3; ++i) {
             if (type % 2 == 0)
                 table_->set_text(row, i, gain_text(values[i], values[3 + i]));

@@ -12,16 +12,16 @@ namespace imu {
 std::vector<ImuCalibration> read_calibrations(const QuorbIMU &device);
 void write_calibrations(const QuorbIMU &device, const std::vector<ImuCalibration> &calibrations);
 
-// "1000/1012"
+// Formats a gain: "1000/1012".
 QString gain_text(int multiplier, int divisor);
 
-// Rows of results for X, Y and Z, and maybe for a temperature. They are empty at first.
+// A table of results with columns for X, Y, Z and optionally the temperature. The cells are empty at first.
 class CalibrationTable final : public QWidget {
 public:
     CalibrationTable(const QStringList &rows, bool with_temperature);
 
     void set_text(int row, int column, const QString &text) { labels_[row][column]->setText(text); }
-    void show_unknown(); // everywhere
+    void show_unknown(); // in all cells
 
 private:
     std::vector<std::vector<QLabel *>> labels_;

@@ -6,7 +6,7 @@
 
 namespace imu {
 
-constexpr int NUM_AVG = 5000; // samples of a measurement
+constexpr int NUM_AVG = 5000; // samples per measurement
 
 CalibrationPage::CalibrationPage(CalibrateWindow &window, const Sensor &sensor, const QStringList &rows,
                                  bool with_temperature)
@@ -39,7 +39,7 @@ void CalibrationPage::stop() {
     selected_ = false;
     set_period(0);
     if (measurement_)
-        show_step(step_); // a measurement that was cut short starts anew
+        show_step(step_); // the user has to repeat an interrupted measurement
 }
 
 void CalibrationPage::add_step(const QString &text, const QString &button, std::function<void()> clicked) {
@@ -66,7 +66,7 @@ void CalibrationPage::write(const std::vector<ImuCalibration> &calibrations) {
 }
 
 void CalibrationPage::measure(std::function<void(const Axes &average)> on_average, int sign) {
-    // Samples that come before the answer are left from an earlier measurement.
+    // Samples that arrive before the answer belong to an earlier measurement.
     run([device = window.device, sensor = sensor_] { (device.*sensor.set_period)(1); },
         [this, on_average = std::move(on_average), sign] {
             if (selected_)
@@ -84,7 +84,7 @@ void CalibrationPage::set_period(uint32_t period) {
 void CalibrationPage::take_sample(const Axes &sample) {
     if (!measurement_)
         return;
-    if (measurement_->count % 50 == 0) // as often as anybody can read
+    if (measurement_->count % 50 == 0) // more often would be unreadable
         text_->setText(QString("Calibrating: %1/%2").arg(measurement_->count).arg(NUM_AVG));
     for (size_t i = 0; i < sample.size(); ++i)
         measurement_->sums[i] += measurement_->sign * sample[i];

@@ -12,12 +12,12 @@ namespace imu {
 
 using Axes = std::array<int, 3>;
 
-// Guides the user through the calibration of one sensor. Each step has a text and a button, whose click does something
-// with the board and then leads to the next step; the last one leads back to the first.
+// Guides the user through the calibration of one sensor. Each step has a text and a button, which runs an action on the
+// board and then continues with the next step. The last step leads back to the first.
 class CalibrationPage : public QWidget {
 public:
-    virtual void start(); // the page has been selected
-    virtual void stop();  // another one has been selected
+    virtual void start(); // called when the page is selected
+    virtual void stop();  // called when another measuring page is selected
 
 protected:
     struct Sensor {
@@ -35,14 +35,14 @@ protected:
     int step() const { return step_; }
     bool is_selected() const { return selected_; }
 
-    // Runs the call while the button is disabled. If it fails, the step stays.
+    // Disables the button and queues the call. If that fails, the user can repeat the step.
     template <class F, class R> void run(F call, R on_result) {
         button_->setEnabled(false);
         window.queue(std::move(call), std::move(on_result), OnFailure::report, [this] { show_step(step_); });
     }
-    // Writes the sets, shows what the board has now, forgets the results and goes on with the next step.
+    // Writes the calibrations, shows what the board has now, clears the results and continues with the next step.
     void write(const std::vector<ImuCalibration> &calibrations);
-    // Takes thousands of samples, which lasts some seconds. on_average gets their average and leads to the next step.
+    // Averages thousands of samples, which takes some seconds. on_average gets the result and has to call next_step().
     void measure(std::function<void(const Axes &average)> on_average, int sign = 1);
 
     void set_period(uint32_t period);
@@ -67,12 +67,12 @@ private:
     std::vector<Step> steps_;
     int step_ = 0;
     bool selected_ = false;
-    std::optional<Measurement> measurement_; // that is running
+    std::optional<Measurement> measurement_; // nullopt if none is running
     QLabel *text_;
     QPushButton *button_;
 };
 
-// In the order of the tabs.
+// Adds the pages to the tabs, and returns them in the same order.
 std::vector<CalibrationPage *> add_measuring_pages(CalibrateWindow &window, QTabWidget &tabs);
 
 } // namespace imu

@@ -20,10 +20,10 @@ namespace imu {
 
 namespace {
 
-// A sensor's part of what get_all_data returns.
+// A sensor's values in the result of get_all_data().
 struct Sensor {
     size_t first, count;
-    double divisor; // device's numbers in a unit
+    double divisor; // raw value per unit
     QString title, unit;
     double resolution;
 };
@@ -128,7 +128,7 @@ QLayout *IMU::make_controls() {
     });
     auto *calibrate = make_dialog_button("Calibrate", [this] {
         auto *window = new CalibrateWindow(*this, device);
-        // A measurement has the board to itself.
+        // The tab is stopped meanwhile, so that measurements have the board to themselves.
         connect(window, &TabDialog::opened, this, [this] { run_stop(); });
         connect(window, &TabDialog::closed, this, [this] {
             if (!destroyed_ && plugin_state() != PLUGIN_STATE_PAUSED)
@@ -166,7 +166,7 @@ PlotWidget *IMU::make_plot(const Sensor &sensor) {
                                  .key = sensor.count == 1 ? PlotOptions::no_key : PlotOptions::right_no_icon,
                                  .y_resolution = sensor.resolution});
     plot->setMinimumSize(250, 250);
-    plot->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // two rows just fit into the window as it opens
+    plot->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored); // two rows fit into the initial window
     connect(this, &PluginBase::started, plot, [plot] { plot->set_stop(false); });
     connect(this, &PluginBase::stopped, plot, [plot] { plot->set_stop(true); });
     return plot;
@@ -178,7 +178,7 @@ void IMU::show_all_data(const QuorbIMU::AllData &data) {
         for (size_t i = sensor->first; i < sensor->first + sensor->count; ++i) {
             const double value = numbers[i] / sensor->divisor;
             values_[i].set_value(sensor->divisor == 1 ? PlotValue(numbers[i]) : PlotValue(value));
-            if (orientation_) // all labels change together
+            if (orientation_) // so that all labels change together
                 value_labels_[i]->setText(fixed(value, 1));
         }
     }
@@ -190,7 +190,7 @@ void IMU::show_all_data(const QuorbIMU::AllData &data) {
 }
 
 void IMU::switch_leds() {
-    const bool on = leds_->text().contains("On"); // keyboard shortcuts put an "&" somewhere
+    const bool on = leds_->text().contains("On"); // the text may contain an "&" for a keyboard shortcut
     leds_->setText(on ? "Turn LEDs Off" : "Turn LEDs On");
     queue([device = device, on] { on ? device.leds_on() : device.leds_off(); }, Ignore{}, OnFailure::report);
 }

@@ -18,7 +18,7 @@ ImuCalibration make_set(int type, std::initializer_list<int> values) {
     return set;
 }
 
-// Sets that leave the raw readings as they are.
+// Calibrations that don't change the raw values.
 ImuCalibration neutral_gain(int type) {
     return make_set(type, {1, 1, 1, 1, 1, 1, 1, 1, 1, 1});
 }
@@ -26,18 +26,18 @@ ImuCalibration neutral_bias(int type) {
     return make_set(type, {});
 }
 
-// The board measures (bias + raw value) * multiplier / divisor.
+// The board reports (bias + raw value) * multiplier / divisor.
 struct AxisCalibration {
     int multiplier = 0, divisor = 0, bias = 0;
 
-    // From the readings in opposite directions, which are to become the target and its negative.
+    // Calibrates with the readings in opposite directions, which are to become target and -target.
     static AxisCalibration between(int highest, int lowest, int target) {
         const int bias = floor_div(-highest - lowest, 2);
         return {target, highest + bias, bias};
     }
 };
 
-// For a gain, and the sensor's bias unless that has a page of its own.
+// Calibrates a gain and, unless it has a page of its own, the sensor's bias.
 class GainPage : public CalibrationPage {
 protected:
     GainPage(CalibrateWindow &window, const Sensor &sensor, int gain_type, std::optional<int> bias_type)
@@ -60,7 +60,7 @@ protected:
             table->set_text(1, axis, QString::number(calibration.bias));
     }
 
-    // Tells the user if an axis hasn't moved: the board would divide by 0.
+    // Tells the user if an axis has measured no difference: the board would divide by 0.
     bool check_axes() const {
         for (int axis = 0; axis < 3; ++axis) {
             if (axes_[axis].divisor != 0)
@@ -166,7 +166,7 @@ public:
     void start() override {
         GainPage::start();
         if (step() == FLINGING)
-            set_period(1); // another page has ended it
+            set_period(1); // another page has stopped the callback
     }
 
 private:
@@ -267,7 +267,7 @@ private:
     }
 
     std::array<Point, 2> points_;            // at a low and at a high temperature
-    QPointer<CallbackEmulator> temperature_; // while the page follows it
+    QPointer<CallbackEmulator> temperature_; // null while it isn't polled
 };
 
 class CalibrateGyroscopeGain final : public GainPage {

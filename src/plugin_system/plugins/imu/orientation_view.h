@@ -8,16 +8,16 @@
 
 namespace imu {
 
-// The model of a board, which turns as the board does since its orientation was saved. Until then it stands still.
+// Shows a 3D model that follows the rotation of the board since save_orientation(). Until then, it doesn't move.
 class OrientationView final : public RenderWidget {
 public:
-    explicit OrientationView(const QString &kind); // "imu_v2"
+    explicit OrientationView(const QString &kind); // e.g. "imu_v2"
 
-    void save_orientation(); // the next one, which the board then has on the screen
+    void save_orientation(); // saves the next one passed to update_orientation()
     void update_orientation(const QQuaternion &orientation);
     void copy_saved_orientation(const OrientationView &other);
     bool has_saved_orientation() const { return saved_.orientation.has_value(); }
-    const QQuaternion &rotation() const { return rotation_; } // since then
+    const QQuaternion &rotation() const { return rotation_; } // since the saved orientation
 
 protected:
     void showEvent(QShowEvent *event) override;

@@ -6,8 +6,8 @@
 
 namespace imu {
 
-// For a number that changes many times a second: the label has room for the widest one from the start, since a label
-// that may change its size lays out the whole window again with each text.
+// For a number that changes many times per second. The label has a fixed size with room for the widest text, since a
+// label that can change its size triggers a new layout of the whole window with each text.
 inline QLabel *make_value_label(const QString &name, const QString &widest) {
     auto *label = named(new QLabel(widest), name);
     label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);

@@ -9,7 +9,7 @@ class ColorFrame;
 
 namespace imu_v2 {
 
-// The device calibrates itself while it is moved. This window shows how far it is, and stores the result.
+// The device calibrates itself while it is moved. This window shows its progress and saves the result.
 class Calibration final : public TabDialog {
 public:
     Calibration(PluginBase &tab, const FusionDevice &device);

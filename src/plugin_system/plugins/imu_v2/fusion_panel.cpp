@@ -30,7 +30,7 @@ const std::vector<Component> AXES{{"X", Qt::red}, {"Y", Qt::darkGreen}, {"Z", Qt
 
 struct Quantity {
     const char *title, *unit;
-    double divisor; // device's numbers in a unit
+    double divisor; // raw value per unit
     std::vector<Component> components;
 };
 const Quantity QUANTITIES[] = {
@@ -43,7 +43,7 @@ const Quantity QUANTITIES[] = {
     {"Gravity Vector", "m/s²", 100, AXES},
     {"Temperature", "°C", 1, {{"", Qt::magenta}}},
 };
-constexpr int QUATERNION = 12; // first of its values
+constexpr int QUATERNION = 12; // index of its first value
 
 QPushButton *make_button(const QString &text) {
     return named(new QPushButton(text), text);
@@ -104,14 +104,14 @@ void FusionPanel::add_control(QWidget *control) {
 }
 
 QWidget *FusionPanel::make_value_table(PluginBase &tab) {
-    auto *timer = new QTimer(this); // of all plots
+    auto *timer = new QTimer(this); // shared by all plots
     timer->setTimerType(Qt::PreciseTimer);
     timer->setInterval(PLOT_INTERVAL_MS);
     connect(&tab, &PluginBase::started, timer, qOverload<>(&QTimer::start));
     connect(&tab, &PluginBase::stopped, timer, &QTimer::stop);
 
     auto *table = new QWidget;
-    table->setPalette(QPalette(Qt::black, Qt::white)); // below the curves the colours are always light
+    table->setPalette(QPalette(Qt::black, Qt::white)); // the plots have light backgrounds in any theme
     auto *grid = new QGridLayout(table);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setVerticalSpacing(0);

@@ -25,10 +25,9 @@ struct Reading {
     int calibration_status;              // two bits each: magnetometer, accelerometer, gyroscope, system
 };
 
-// A board whose sensors are fused on the device: its name in texts, its model, and the calls that both generations
-// have.
+// A device that fuses the data of its sensors: names, 3D model, and the calls that both generations have.
 struct FusionDevice {
-    QString full_name; // "IMU Quorb 2.0"
+    QString full_name; // e.g. "IMU Quorb 2.0"
     QString short_name;
     QString kind;
     std::function<Reading()> read;
@@ -55,7 +54,7 @@ template <class Dev> FusionDevice make_fusion_device(const Dev &device, const QS
             [device] { return device.save_calibration(); }};
 }
 
-// All values of such a device, each with a small plot, and its model, which can be detached.
+// Shows all values of such a device, each with a small plot, and its 3D model, which can be detached.
 class FusionPanel : public QWidget {
 public:
     FusionPanel(PluginBase &tab, const FusionDevice &device);
@@ -72,7 +71,7 @@ private:
     DetachedView *detached_view_;
     QPushButton *clear_graphs_;
     QVBoxLayout *controls_;
-    bool show_values_ = false; // with every second reading; the model moves with each
+    bool show_values_ = false; // toggles: values are shown for every second reading, the model for each
 };
 
 } // namespace imu_v2

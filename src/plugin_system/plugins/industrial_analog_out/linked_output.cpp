@@ -47,8 +47,8 @@ OutputValue::OutputValue(PluginBase &tab, QFormLayout *form, const Access<uint16
     add_row(form, "Range:", range_);
 
     value_->add({}, control_);
-    // The range may have changed since the tab was left. Until the device has told it, a value that the old one doesn't
-    // allow is no reason to change the output.
+    // The range may have changed while the tab was stopped. Until it has been read, all values are allowed, since
+    // applying the old limits would change the output.
     connect(&tab, &PluginBase::started, this, [this] { set_limits(all_of(ranges_)); });
 }
 
@@ -97,7 +97,7 @@ LinkedOutput::LinkedOutput(PluginBase &tab, const LinkedOutputDevice &device, co
     connect(kind_, &QButtonGroup::idClicked, this, [this](int kind) {
         voltage_->set_visible(kind == VOLTAGE_OUTPUT);
         current_->set_visible(kind == CURRENT_OUTPUT);
-        selected()->read(); // setting the other one has changed it
+        selected()->read(); // it has changed if the other one was set
         tell_limits();
     });
 }

@@ -10,7 +10,7 @@ struct OutputRange {
     int minimum, maximum;
 };
 
-// The voltage or the current of an output, and the range that the device has for it.
+// Controls for the voltage or the current of an output, and for its range in the device.
 class OutputValue final : public QObject {
 public:
     struct Texts {
@@ -23,10 +23,10 @@ public:
     void set_visible(bool visible);
 
     QComboBox *range() const { return range_; }
-    OutputRange limits() const; // those of all ranges together if none is selected
-    void apply_limits();        // to the control, without changing the output
-    // Shows what the device puts out. What the range doesn't allow is set to the nearest limit: the user has just
-    // selected that range.
+    OutputRange limits() const; // of the selected range, or of all ranges together if none is selected
+    void apply_limits();        // only for the control; doesn't change the output
+    // Reads the output. If the range doesn't allow the value, the output is set to the nearest limit, since the user
+    // has just selected that range.
     void read() { value_->read(); }
     void link(const OutputValue &other) { value_->link(other.value_); }
 
@@ -60,8 +60,7 @@ template <class Dev> LinkedOutputDevice make_linked_output_device(const Dev &dev
              [device](const auto &ranges) { device.set_configuration(ranges.voltage, ranges.current); }}};
 }
 
-// A form for an output that gives a voltage and a current. In the device each of them changes the other; the user sets
-// one.
+// A form for an output that can be set as a voltage or a current. Setting one changes the other in the device.
 class LinkedOutput final : public QWidget {
     Q_OBJECT
 
@@ -75,12 +74,12 @@ public:
     SettingsGroup<bool> *enabled() const { return enabled_; }
 
 signals:
-    // Of the value that the user sets. Units are " mV" and " µA".
+    // The limits of the value that the user sets. unit is " mV" or " µA".
     void limits_changed(int minimum, int maximum, const QString &unit);
 
 private:
     void add_ranges(PluginBase &tab, const LinkedOutputDevice &device);
-    OutputValue *selected() const; // the other one is read when it is selected
+    OutputValue *selected() const; // the visible one; the other is read when it is selected
     void tell_limits();
 
     QButtonGroup *const kind_;

@@ -18,7 +18,7 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
          .status = {.on_failure = OnFailure::ignore}});
     led.config->write_back_if([](uint8_t config) { return config != LED_SHOWS_STATE; });
     output->enabled()->enable_if(led.status->widgets(), [](bool enabled) { return enabled; });
-    // Limits that the output's range doesn't allow are shown as the nearest ones, and the next write sends those.
+    // Limits outside the output's range are shown as the nearest allowed ones. The next write sends these.
     led.status->follow([status = led.status, limits](Dev::OutLEDStatusConfig values) {
         const auto told = std::pair(values.min, values.max);
         for (uint16_t *limit : {&values.min, &values.max})
@@ -28,7 +28,7 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
     });
     led.config->on_written([status = led.status](uint8_t config) {
         if (config == LED_SHOWS_STATE)
-            status->edit([](const Dev::OutLEDStatusConfig &) {}); // as they are shown
+            status->edit([](const Dev::OutLEDStatusConfig &) {}); // writes the values as shown
     });
 
     QObject::connect(output, &LinkedOutput::limits_changed, output, [=](int minimum, int maximum, const QString &unit) {

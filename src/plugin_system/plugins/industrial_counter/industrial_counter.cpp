@@ -12,7 +12,7 @@ struct Unit {
     const char *text;
 };
 
-// A value is shown in the largest unit of which there is more than nine tenths, or in the last one.
+// Formats a value in the largest unit of which there is more than nine tenths, or else in the last one.
 static QString text_in_unit(uint64_t value, std::initializer_list<Unit> units) {
     const Unit *unit = units.begin();
     while (unit + 1 != units.end() && value <= unit->size / 10 * 9)
@@ -29,7 +29,7 @@ static QString frequency_text(uint32_t millihertz) {
     return text_in_unit(millihertz, {{1'000'000'000, "MHz"}, {1'000'000, "kHz"}, {1'000, "Hz"}});
 }
 
-// A channel's direction may be given by the level at another one.
+// The count direction may depend on the level of another channel.
 static QStringList directions(int channel) {
     if (channel == 0)
         return {"Up", "Down", "Ext Up (Ch 2)", "Ext Down (Ch 2)"};

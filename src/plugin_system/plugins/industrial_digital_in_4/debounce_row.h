@@ -4,7 +4,7 @@
 
 #include "plugin_system/parts/centered_row.h"
 
-// How long an input must keep its level before the device tells of a change.
+// Adds the setting for the time that an input must keep its level before the device reports a change.
 template <class Dev>
 void add_debounce_row(ControlRows &panel, const Dev &device, const QString &save_text, OnFailure on_failure) {
     auto *row = new CenteredRow(panel);

@@ -4,7 +4,7 @@
 #include "widgets/fixed_size_label.h"
 #include "widgets/state_picture.h"
 
-// Shows the level of a digital input by a picture and a word.
+// Shows the level of a digital input as a picture and a word.
 struct InputView {
     explicit InputView(int channel) : value(named(new FixedSizeLabel("-"), QString("Value %1").arg(channel))) {
         value->reserve({"High", "Low"});

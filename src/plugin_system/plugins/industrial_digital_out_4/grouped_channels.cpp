@@ -65,7 +65,7 @@ GroupedChannels::GroupedChannels(ControlRows &panel, const ModuleGroup &group)
     }
     columns->addStretch();
     grid->addWidget(set_, 0, 6, 2, 1);
-    set_->setEnabled(false); // until the present group is known
+    set_->setEnabled(false); // until the group has been read
     connect(set_, &QPushButton::clicked, this, &GroupedChannels::set);
     panel.add_row(selectors);
     panel.add_row(channels);
@@ -107,7 +107,7 @@ void GroupedChannels::show(const ModuleGroup::Ports &ports) {
                 selector->addItem(QString("Port %1").arg(QChar(port).toUpper()), port);
         }
         const int told = std::max(0, selector->findData(ports[i]));
-        // What the user has chosen stays until it is set.
+        // Keep the user's selection until it is set.
         const int chosen = selected[i] != told_[i] ? selector->findData(selected[i]) : -1;
         selector->setCurrentIndex(chosen < 0 ? told : chosen);
         told_[i] = char(selector->itemData(told).toInt());
@@ -153,7 +153,7 @@ void build_grouped_outputs(ControlRows &panel, const ModuleGroup &group, const O
         pin->clear();
         for (const int channel : served)
             pin->addItem(QString("Pin %1").arg(channel), channel);
-        // Or "Go" would switch another one than the user has chosen.
+        // Keep the selection, or "Go" would switch another pin than the user has chosen.
         pin->setCurrentIndex(std::max(0, pin->findData(selected)));
     });
     grouped->on_set([switched](const std::vector<int> &served) {

@@ -18,7 +18,7 @@ private:
     int rows_ = 0;
 };
 
-// The same with outputs, and below them their monoflops.
+// Adds such a table for outputs and, below it, their monoflops.
 void build_four_outputs(ControlRows &panel, const OutputDevice &device, const QString &value_title,
                         const StatePicture::Files &pictures, const std::array<QComboBox *, 4> &led_configs);
 

@@ -4,9 +4,9 @@
 #include "widgets/fixed_size_label.h"
 #include "widgets/readable_color.h"
 
-// The currents of two sensors, whether there are any, and how fast they are read.
+// Shows the currents of two sensors and whether these are connected, and adds the setting for the sample rate.
 template <class Dev> void build_current_loops(MeasuringPanel &panel, const Dev &device, const QString &channel_name) {
-    constexpr int CONNECTED_FROM = 3'900'000; // nA; a sensor at its minimum gives 4 mA
+    constexpr int CONNECTED_FROM = 3'900'000; // nA; a connected sensor delivers at least 4 mA
     const auto state_text = [](const QString &name, bool connected) {
         return QString("%1 is <font color=\"%2\">%3</font>")
             .arg(name, readable_name(connected ? "green" : "red"),

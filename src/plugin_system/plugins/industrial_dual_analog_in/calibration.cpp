@@ -32,7 +32,7 @@ std::optional<Pair> AdcValues::gains(const Pair &millivolts, double millivolts_p
     for (size_t channel = 0; channel < gains.size(); ++channel) {
         const double measured = double(sum(channel)) / double(newest_.size()) * millivolts_per_count;
         const double gain = std::trunc((millivolts[channel] / measured - 1) * UNIT_GAIN);
-        // After a measured 0 it is infinite or no number, which lies in no range.
+        // If the measured value is 0, gain is infinite or NaN, which fails this check, too.
         if (!(gain >= std::numeric_limits<int32_t>::min() && gain <= std::numeric_limits<int32_t>::max()))
             return {};
         gains[channel] = int32_t(gain);

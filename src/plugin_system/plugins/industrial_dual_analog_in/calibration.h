@@ -6,15 +6,15 @@
 #include "plugin_system/parts/access.h"
 #include "plugin_system/parts/calibration_dialog.h"
 
-using Pair = std::array<int32_t, 2>; // a value for each channel
+using Pair = std::array<int32_t, 2>; // one value per channel
 
-// The newest ten readings of both channels. What hasn't been read yet counts as 0.
+// The latest ten readings of both channels. Missing ones count as 0.
 class AdcValues {
 public:
     void add(const Pair &values);
     Pair average() const { return mean(1); } // rounded down
     Pair offsets() const { return mean(-1); }
-    // By which the averages become these voltages. Nothing if the converter can't keep such gains.
+    // Returns the gains that turn the averages into these voltages, or nothing if they exceed the converter's range.
     std::optional<Pair> gains(const Pair &millivolts, double millivolts_per_count) const;
 
 private:
@@ -33,7 +33,7 @@ struct AdcRegisters {
 struct AdcDevice {
     std::function<Pair()> read_values;
     Access<AdcRegisters> registers;
-    int set_registers_id; // of the function
+    int set_registers_id; // ID of the setter
     double millivolts_per_count;
 };
 

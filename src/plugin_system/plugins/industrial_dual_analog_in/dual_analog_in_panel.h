@@ -5,7 +5,7 @@
 
 constexpr double MILLIVOLTS_PER_COUNT = 244.0 / 44983;
 
-// Both voltages and what all generations can set. Their converter is the same.
+// Shows both voltages, and adds the settings of all generations, which have the same converter.
 template <class Dev>
 void build_dual_analog_in(MeasuringPanel &panel, const Dev &device, const SettingsOptions &sample_rate_options,
                           double millivolts_per_count = MILLIVOLTS_PER_COUNT) {

@@ -4,7 +4,7 @@
 
 namespace io16 {
 
-// The pins 0 to 7 are those of port a, the others those of port b.
+// Pins 0 to 7 belong to port a, the others to port b.
 static char port_of(int pin) {
     return pin < 8 ? 'a' : 'b';
 }

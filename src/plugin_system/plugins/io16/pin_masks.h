@@ -3,7 +3,7 @@
 #include "core/bits.h"
 #include "plugin_system/plugins/io16/pin_panel.h"
 
-// How the first generation tells configurations: by a mask of the inputs and one of the values.
+// Converts configurations of the first generation, which reports a mask of the inputs and one of the values.
 template <class Masks> std::vector<PinDevice::Configuration> to_pins(const Masks &masks, int count) {
     std::vector<PinDevice::Configuration> pins;
     for (int i = 0; i < count; ++i)

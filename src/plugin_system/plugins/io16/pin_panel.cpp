@@ -45,7 +45,7 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     monoflop_ = new Monoflop(tab_, device.monoflop, monoflops, [this](int channel, int value) {
         Pin &pin = pins_[size_t(channel)];
         show_level(pin, value != 0);
-        // The other choices are the user's, who may be about to make an input of it.
+        // The value is a level only if "Output" is selected: the user may be about to make the pin an input.
         if (device_.starts_with_level && &pin == &selected() && direction_->currentText() == "Output")
             value_->setCurrentIndex(value_->findData(value != 0));
     });
@@ -70,7 +70,7 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
     };
     const int row = number % device_.pins_per_table;
     if (row == 0) {
-        // Two tables have no room for this in one line.
+        // With two tables, there is no room for this text in one line.
         const QString gap = device_.pins_per_table < device_.pins.size() ? "\n" : " ";
         add_row(0, {new QLabel(device_.pin_label), new QLabel("Value:"), new QLabel("Direction:"),
                     new QLabel(device_.configuration_label), new QLabel("Monoflop Time" + gap + "Remaining [ms]:")});
@@ -93,8 +93,8 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
 void PinPanel::read_all() {
     for (Pin &pin : pins_)
         pin.known.reset();
-    offered_ = entered();          // what was left unsaved before goes
-    if (device_.starts_with_level) // so the editor needs them
+    offered_ = entered();          // discards unsaved edits
+    if (device_.starts_with_level) // the editor needs the levels
         tab_.read_for(this, device_.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); });
     for (size_t i = 0; i < pins_.size(); i += size_t(device_.pins_per_read))
         read(int(i));
@@ -182,7 +182,7 @@ void PinPanel::save() {
     if (!configuration.input)
         show_level(selected(), configuration.value);
     if (device_.starts_with_level) {
-        // The level that would come back may be from before. What was entered is what the pin has now.
+        // A read could return the level from before the write, so show the entered configuration instead.
         show(selected(), configuration);
         offer_monoflop();
     } else {

@@ -10,7 +10,7 @@
 #include "plugin_system/parts/question.h"
 #include "widgets/fixed_size_label.h"
 
-// A device whose pins are inputs or outputs. Its calls run in the background.
+// Access to a device whose pins can be inputs or outputs. The functions may block, except write_ends_monoflop.
 struct PinDevice {
     struct Configuration {
         bool input;
@@ -20,21 +20,21 @@ struct PinDevice {
     QString pin_label, configuration_label;
     QStringList pins;
     std::function<std::vector<bool>()> read_levels;
-    // Of as many pins as the device tells at once, from this one on.
+    // Returns the configurations of pins_per_read pins, starting with first.
     std::function<std::vector<Configuration>(int first)> read_configurations;
     int pins_per_read;
     int pins_per_table = 16;
     std::function<void(int pin, const Configuration &configuration)> write;
     MonoflopPort monoflop;
-    // The editor starts with the level that an output has at present, not with the one that it was configured with.
+    // The editor starts with the present level of an output, not with the configured one.
     bool starts_with_level = false;
-    // Old firmware goes on with a running monoflop after its pin was configured, but ends it when the output is
-    // switched. Asked in the GUI thread.
+    // Returns whether write() ends a running monoflop. Old firmware ends it only in switch_output(). Called in the GUI
+    // thread.
     std::function<bool()> write_ends_monoflop = [] { return true; };
     std::function<void(int pin, bool high)> switch_output = {};
 };
 
-// A table of the pins, and below it what configures one of them and starts its monoflop.
+// Shows a table of the pins and, below it, controls to configure one of them and to start its monoflop.
 class PinPanel : public QObject {
 public:
     PinPanel(ControlRows &panel, const PinDevice &device);
@@ -44,7 +44,7 @@ private:
         QLabel *level, *direction, *configuration;
         bool high = false;
         std::optional<PinDevice::Configuration> known = {};
-        int last_save = 0; // answers to what was asked before it are out of date
+        int last_save = 0; // saves_ after the last save; answers to earlier reads are stale
     };
 
     Monoflop::Channel add_to_table(QGridLayout *table, int number);
@@ -63,9 +63,9 @@ private:
     PluginBase &tab_;
     const PinDevice device_;
     std::vector<Pin> pins_;
-    std::map<int, Question> questions_; // by the first pin that the answer tells of
+    std::map<int, Question> questions_; // by the first pin that they read
     int saves_ = 0;
-    std::pair<int, int> offered_; // what the editor was filled with, or has saved
+    std::pair<int, int> offered_; // the editor's values when it was last filled or saved
     QComboBox *selector_, *direction_, *value_;
     FixedSizeLabel *value_label_;
     Monoflop *monoflop_;

@@ -2,9 +2,9 @@
 
 #include "plugin_system/plugins/io16/pin_panel.h"
 
-// A module that addresses each pin by its number.
+// For modules that address each pin by its number.
 template <class Dev> PinDevice pin_channels(const Dev &device, const QStringList &pins) {
-    device.set_response_expected(Dev::FUNCTION_SET_CONFIGURATION, true); // so that a refusal is noticed
+    device.set_response_expected(Dev::FUNCTION_SET_CONFIGURATION, true); // so that errors are noticed
     PinDevice result{
         .pin_label = "Channel:",
         .configuration_label = "Configuration:",
@@ -27,6 +27,6 @@ template <class Dev> PinDevice pin_channels(const Dev &device, const QStringList
             },
         .monoflop = channel_monoflop(device),
     };
-    result.monoflop.invalid_parameter_means_idle = true; // of an input
+    result.monoflop.invalid_parameter_means_idle = true; // for inputs
     return result;
 }

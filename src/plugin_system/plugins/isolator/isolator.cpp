@@ -10,7 +10,7 @@ namespace isolator {
 
 using Dev = QuorbletIsolator;
 
-// Empty if the module has no tab.
+// Returns the name of a module, or an empty text if it has no tab.
 static QString find_name(const QString &uid) {
     const auto info = inventory().get_device_info(uid);
     return info && info->plugin ? QString::fromStdString(get_device_display_name(info->device_identifier)) : QString();

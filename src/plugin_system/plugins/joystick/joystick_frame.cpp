@@ -25,7 +25,7 @@ void JoystickFrame::set_pressed(bool pressed) {
 void JoystickFrame::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(0.5, 0.5); // onto the pixels, or the lines are blurred
+    painter.translate(0.5, 0.5); // to the centres of the pixels, or the lines would be blurred
     painter.setPen(Qt::red);
     painter.drawLine(CENTER, CENTER - REACH, CENTER, CENTER + REACH);
     painter.drawLine(CENTER - REACH, CENTER, CENTER + REACH, CENTER);

@@ -4,7 +4,7 @@
 
 namespace joystick {
 
-// A cross-hair with a dot where the joystick is.
+// A cross-hair with a dot at the position of the joystick.
 class JoystickFrame : public QWidget {
     Q_OBJECT
 

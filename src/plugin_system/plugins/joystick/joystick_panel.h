@@ -5,7 +5,7 @@
 
 namespace joystick {
 
-// Returns the frame, for the joystick's button.
+// Returns the frame, so that the caller can show the state of the joystick's button.
 template <class Dev> JoystickFrame *build_joystick(MeasuringPanel &panel, const Dev &device, int period_ms) {
     auto *frame = new JoystickFrame;
     auto *plot = panel.add_plot("Position", {{"X", Qt::darkGreen, 1, plain_text()}, {"Y", Qt::blue, 1, plain_text()}},

@@ -5,8 +5,8 @@ namespace laser_range_finder {
 
 using Dev = QuorbletLaserRangeFinder;
 
-// There are two sensors. The old one measures either distance or velocity, in one of several modes. The new one
-// measures both, and can be configured.
+// There are modules with two different sensors. The old one measures either distance or velocity, in one of several
+// modes. The new one measures both, and can be configured.
 static void build(MeasuringPanel &panel, const Dev &device) {
     const bool knows_sensor = panel.tab.firmware_version() >= Version{2, 0, 3};
     auto *sensor = panel.add_settings(
@@ -16,7 +16,7 @@ static void build(MeasuringPanel &panel, const Dev &device) {
     auto *modes = choice({"Distance: 1cm resolution, 40m max", "Velocity: 0.10 m/s resolution, 12.70m/s max",
                           "Velocity: 0.25 m/s resolution, 31.75m/s max", "Velocity: 0.50 m/s resolution, 63.50m/s max",
                           "Velocity: 1.00 m/s resolution, 127.00m/s max"});
-    modes->setCurrentIndex(-1); // until the device has told it
+    modes->setCurrentIndex(-1); // until the mode has been read
     auto *mode = panel.add_settings(access(device, &Dev::get_mode, &Dev::set_mode), {.write_back = WriteBack::always});
     mode->add("Mode:", modes);
     panel.center_controls();

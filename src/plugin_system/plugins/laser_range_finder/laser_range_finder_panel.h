@@ -2,8 +2,8 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// How a sensor that measures distance and velocity at once goes about it, as the controls show it. The device has 0 for
-// what it chooses itself.
+// Configuration of a sensor that measures distance and velocity at once, as shown in the controls. In the device, a
+// threshold or frequency of 0 means automatic.
 struct LaserConfiguration {
     uint8_t acquisition_count = 0;
     bool quick_termination = false;
@@ -36,7 +36,7 @@ SettingsGroup<LaserConfiguration> *add_laser_configuration(MeasuringPanel &panel
     return panel.add_settings(access, {.write_back = WriteBack::always});
 }
 
-// Two more rows of controls.
+// Adds two rows of controls.
 inline void add_laser_controls(MeasuringPanel &panel, SettingsGroup<LaserConfiguration> *configuration) {
     panel.next_control_row();
     auto *frequency = number(MIN_LASER_FREQUENCY, 500, MIN_LASER_FREQUENCY);
@@ -54,7 +54,7 @@ inline void add_laser_controls(MeasuringPanel &panel, SettingsGroup<LaserConfigu
     configuration->enable_if({threshold}, [](const auto &values) { return !values.automatic_threshold; });
 }
 
-// One of the two things that are measured.
+// The plot and the average length of one measured quantity.
 struct LaserMeasurement {
     QWidget *plot;
     QSpinBox *average_length;

@@ -6,10 +6,10 @@ namespace lcd_128x64 {
 
 constexpr int SCALE = 5;
 
-// From which pressure on a touch is drawn more strongly, and from which once more.
+// Minimum pressures for drawing a touch or gesture more strongly, and more strongly still.
 constexpr int FIRM = 101, HARD = 176;
 
-// How long they are seen.
+// How long touches and gestures are shown.
 constexpr uint32_t TOUCH_MS = 250, GESTURE_MS = 1000;
 
 TouchScribbleWidget::TouchScribbleWidget() : ScribbleWidget(128, 64, SCALE, Qt::black, Qt::white, {}, false) {}
@@ -40,7 +40,7 @@ void TouchScribbleWidget::paint_touch(QPainter &painter) const {
         painter.drawEllipse(center, 5, 5);
 }
 
-// Half an ellipse, whose round side points where the finger went.
+// Draws half an ellipse, whose round side points in the direction of the gesture.
 void TouchScribbleWidget::paint_gesture(QPainter &painter) const {
     struct Half {
         QRect ellipse;

@@ -11,7 +11,7 @@ public:
     TouchScribbleWidget();
 
     void touch_position(const QuorbletLCD128x64::TouchPosition &position);
-    void touch_gesture(const QuorbletLCD128x64::TouchGesture &gesture); // is seen with the next position
+    void touch_gesture(const QuorbletLCD128x64::TouchGesture &gesture); // drawn with the next position
 
 private:
     void paint_overlay(QPaintEvent *event, QPainter &painter) override;

@@ -11,7 +11,7 @@ namespace character_display {
 
 namespace {
 
-// Says what a click does: "Cursor Off" while the cursor is shown.
+// Its text says what the next click does: "Cursor Off" while the cursor is shown.
 class SwitchButton : public QPushButton {
 public:
     SwitchButton(const QString &what, const QString &unread, bool assumed_on)
@@ -62,7 +62,7 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     auto *blink = new SwitchButton("Blink", display.unread.value(2), false);
     add_filled_row(rows, {backlight, cursor, blink});
 
-    // A click asks again for an answer that is still to come: it would be from before.
+    // If a read is pending when the user clicks, its answer would be stale. Therefore, the state is read again.
     const auto light = std::make_shared<Question>(tab), cursors = std::make_shared<Question>(tab);
     const auto read_backlight = [=, read = display.backlight.read] {
         light->ask(read, [=](bool on) { backlight->show_state(on); });

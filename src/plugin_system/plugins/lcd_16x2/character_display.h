@@ -9,11 +9,11 @@ struct Cursor {
     bool shown, blinking;
 };
 
-// A display for lines of text, with push buttons beside it. The functions may block.
+// Access to a text display with push buttons beside it. The functions may block.
 struct CharacterDisplay {
     int lines, columns;
     int buttons, present_buttons; // some modules lack the last one
-    QStringList unread = {};      // what the switches say until the display has told their states
+    QStringList unread = {};      // texts of the switches until their states are read
 
     std::function<void(int line, int position, const std::string &text)> write_line;
     std::function<void()> clear;
@@ -25,7 +25,7 @@ struct CharacterDisplay {
 
 void add_display(ControlRows &rows, const CharacterDisplay &display);
 
-// Completes the description with the functions of the device.
+// Adds the device's functions to the description, then the controls to the tab.
 template <class Dev> void build_character_display(ControlRows &rows, const Dev &device, CharacterDisplay display) {
     display.write_line = std::bind_front(&Dev::write_line, device);
     display.clear = std::bind_front(&Dev::clear_display, device);

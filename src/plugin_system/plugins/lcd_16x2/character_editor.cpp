@@ -66,7 +66,7 @@ void CharacterEditor::read() {
                    });
 }
 
-// Before the character is there, the canvas has nothing that could be saved.
+// Until the character has been read, nothing can be drawn or saved.
 void CharacterEditor::set_known(bool known) {
     known_ = known;
     canvas_->setEnabled(known);

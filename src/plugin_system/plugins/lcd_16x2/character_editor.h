@@ -13,17 +13,17 @@ namespace character_display {
 
 constexpr int CUSTOM_CHARACTERS = 8;
 
-// A byte for each row of pixels, with the rightmost one in the lowest bit.
+// One byte per row of pixels. The lowest bit is the rightmost pixel.
 using Character = std::array<uint8_t, 8>;
 
-// The characters that a display keeps for its user. The functions may block.
+// Access to the custom characters that a display stores. The functions may block.
 struct CustomCharacters {
     std::function<Character(int index)> read;
     std::function<void(int index, const Character &character)> write;
     std::function<void()> show_all;
 };
 
-// Draws them.
+// Lets the user draw custom characters.
 class CharacterEditor : public QWidget {
 public:
     CharacterEditor(PluginBase &tab, const CustomCharacters &characters);

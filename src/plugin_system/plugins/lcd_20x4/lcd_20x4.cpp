@@ -3,7 +3,7 @@
 
 namespace lcd_20x4 {
 
-// Each hardware version has a firmware of its own.
+// Each hardware version has its own firmware.
 static PluginBase::Naming get_naming(const Version &hardware) {
     return {.base_name = QuorbletLCD20x4::DEVICE_DISPLAY_NAME,
             .url_part = QString("lcd_20x4_v%1%2").arg(hardware.major).arg(hardware.minor),

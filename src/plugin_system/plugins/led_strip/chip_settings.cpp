@@ -9,9 +9,9 @@ namespace led_strip {
 
 namespace {
 
-using Dev = QuorbletLEDStripV2; // both generations have the same numbers
+using Dev = QuorbletLEDStripV2; // both generations use the same constants
 
-// A module can't tell apart chips of one type, so it has the first of them until the user chooses another.
+// The module can't distinguish chips of the same type: the first one is selected until the user chooses another.
 const std::vector<Chip> CHIPS = {
     {.name = "WS2801", .type = Dev::CHIP_TYPE_WS2801, .channels = 3, .has_clock = true},
     {.name = "WS2811", .type = Dev::CHIP_TYPE_WS2811, .channels = 3},
@@ -30,7 +30,7 @@ const QStringList RGBW_MAPPINGS = {"RGBW", "RGWB", "RBGW", "RBWG", "RWGB", "RWBG
                                    "GBWR", "GBRW", "GWBR", "GWRB", "BRGW", "BRWG", "BGRW", "BGWR",
                                    "BWRG", "BWGR", "WRBG", "WRGB", "WGBR", "WGRB", "WBGR", "WBRG"};
 
-// The letters are the digits of a number.
+// Each letter is a digit of the value, in base 4.
 int get_mapping_value(const QString &mapping) {
     int value = 0;
     for (const QChar channel : mapping)
@@ -38,7 +38,7 @@ int get_mapping_value(const QString &mapping) {
     return value;
 }
 
-// The same order with white, or without it.
+// Returns the same order with white added or removed.
 QStringList get_similar_mappings(int value) {
     for (const QString &mapping : RGB_MAPPINGS) {
         if (get_mapping_value(mapping) == value)
@@ -131,13 +131,13 @@ void ChipSettings::select_mapping(int mapping) {
     }
     if (index >= 0)
         channel_mapping->setCurrentIndex(index);
-    // The module may have an order that the chip doesn't know.
+    // The module may have an order that the chip doesn't support.
     if (mapping_setting_ && mapping_setting_->values() != channel_mapping->currentData().toInt())
         write_mapping();
 }
 
 void ChipSettings::write_mapping() {
-    // With a chip that the module has told comes its mapping, too. The one shown until then isn't the module's.
+    // If the chip was read from the module, its mapping will be read, too. The one shown before isn't the module's.
     if (mapping_setting_ && !showing_chip_)
         mapping_setting_->edit(
             [this](uint8_t &mapping) { mapping = checked<uint8_t>(channel_mapping->currentData().toInt()); });

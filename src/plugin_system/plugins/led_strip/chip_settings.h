@@ -9,19 +9,19 @@ struct Chip {
     int type;
     int channels;
     bool has_clock = false;
-    bool has_brightness = false; // in place of white
+    bool has_brightness = false; // instead of white
 };
 
-// The chip that drives the LEDs, and the order in which it takes their channels. Each chip has orders of its own, so
-// the choice among them changes with it. The caller places the controls.
+// Settings for the chip that drives the LEDs, and for the order in which it takes their channels. The available orders
+// depend on the chip. The caller places the controls.
 class ChipSettings : public QObject {
 public:
-    ChipSettings(PluginBase &tab, int chips); // how many are known to the module
+    ChipSettings(PluginBase &tab, int chips); // chips: number known to the firmware
 
-    QComboBox *const chip_type, *const channel_mapping; // can't be used before the module has told them
+    QComboBox *const chip_type, *const channel_mapping; // disabled until they are read
     const Chip &chip() const;
 
-    // The module is asked in the order in which these are added.
+    // The settings are read in the order of these calls.
     void add_chip_type(const Access<uint16_t> &access);
     void add_channel_mapping(const Access<uint8_t> &access);
 
@@ -37,7 +37,7 @@ private:
     SettingsGroup<uint16_t> *chip_setting_ = nullptr;
     SettingsGroup<uint8_t> *mapping_setting_ = nullptr;
     bool chip_known_ = false;
-    bool showing_chip_ = false; // that the module has told
+    bool showing_chip_ = false; // the selection changes because of an answer
     bool writing_chip_ = false;
 };
 

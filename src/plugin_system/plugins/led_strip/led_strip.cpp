@@ -7,10 +7,10 @@ namespace led_strip {
 
 namespace {
 
-// As many LEDs as fit into a packet, with and without white.
+// Number of LEDs per packet, without and with white.
 constexpr int RGB_LEDS = 16, RGBW_LEDS = 12;
 
-// Calls send with the number of the first LED, their count, and the channels.
+// Calls send with the index of the first LED, the number of LEDs, and their channels.
 template <size_t SIZE, class F> void send_in_packets(const Frame &frame, F send) {
     for (size_t first = 0; first < frame.size(); first += SIZE) {
         const size_t count = std::min(SIZE, frame.size() - first);

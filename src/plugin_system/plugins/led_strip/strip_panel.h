@@ -7,18 +7,18 @@
 
 namespace led_strip {
 
-// What differs between the generations.
+// Differences between the generations.
 struct StripKind {
     std::function<int(int channels)> maximum_leds;
-    std::function<FrameAnimator::Cycle(int leds, int channels)> gradient_cycle; // without hues there is no gradient
+    std::function<FrameAnimator::Cycle(int leds, int channels)> gradient_cycle; // hues is 0 if no gradient is possible
     std::function<void(const Frame &frame, int channels)> send;                 // may block
 
-    int chips = 6; // that the firmware knows
+    int chips = 6; // number known to the firmware
     QString chip_type_label = "Chip Type:", channel_mapping_label = "Channel Mapping:";
 };
 
-// Configures a strip of LEDs and tries it out. The module is asked for its settings in the order in which they are
-// added; those that its firmware doesn't have can't be used.
+// Configures an LED strip and tests it. The settings are read in the order in which they are added. Those that the
+// firmware doesn't have stay disabled.
 class StripPanel : public QObject {
 public:
     StripPanel(ControlRows &rows, const StripKind &kind);

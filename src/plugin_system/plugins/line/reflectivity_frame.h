@@ -2,7 +2,7 @@
 
 #include <QFrame>
 
-// Shows how much light a surface reflects: a mark between black (nothing) and white (4095).
+// Shows the reflectivity of a surface as a mark on a scale from black (0) to white (4095).
 class ReflectivityFrame : public QFrame {
 public:
     ReflectivityFrame();

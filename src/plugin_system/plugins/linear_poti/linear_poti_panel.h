@@ -4,13 +4,13 @@
 
 namespace linear_poti {
 
-// The position as a curve and, in the legend, as a slider like that of the device.
+// Shows the position as a curve and, in the legend, as a slider like the one on the device.
 template <class Dev> QSlider *plot_slide(MeasuringPanel &panel, const Dev &device, const QString &title) {
     auto *slide = named(new QSlider(Qt::Horizontal), "Position");
     slide->setRange(0, 100);
     slide->setMinimumWidth(200);
     slide->setFocusPolicy(Qt::NoFocus);
-    slide->setAttribute(Qt::WA_TransparentForMouseEvents); // it only shows what a hand does there
+    slide->setAttribute(Qt::WA_TransparentForMouseEvents); // only the device's slider can be moved
 
     PlotOptions options = HAND_PLOT;
     options.extra_key_widgets = {slide};

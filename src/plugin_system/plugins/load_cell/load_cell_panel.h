@@ -8,7 +8,7 @@ inline QString format_weight(PlotValue grams) {
     return std::abs(grams) < 1000 ? grams.text() + " g" : fixed(grams / 1000, 3) + " kg";
 }
 
-// First the empty scale, then a known weight. The memory is the one that keeps the result.
+// The user calibrates the empty scale first, then a known weight. memory is the name of the one that is written.
 template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, const Dev &device, const QString &memory) {
     auto *dialog = new CalibrationDialog(tab, "Load Cell Calibration", Dev::FUNCTION_CALIBRATE);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -53,7 +53,7 @@ template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, cons
 }
 
 struct LoadCellModel {
-    QString memory; // which keeps the calibration
+    QString memory; // stores the calibration
     bool gain_can_be_set;
 };
 

@@ -5,19 +5,19 @@
 
 class PluginBase;
 
-// What Chibi and RS485 have in common.
+// Shared by Chibi and RS485.
 namespace master {
 
 using namespace bus;
 
-// The master keeps its list entry by entry.
+// The master's list of slaves is read and written one entry at a time.
 using GetSlave = std::uint8_t (QuorbMaster::*)(Checked<std::uint8_t> index) const;
 using SetSlave = void (QuorbMaster::*)(Checked<std::uint8_t> index, Checked<std::uint8_t> address) const;
-SlaveList read_slaves(const QuorbMaster &master, GetSlave get); // without the 0 at the end
+SlaveList read_slaves(const QuorbMaster &master, GetSlave get); // without the final 0
 void write_slaves(const QuorbMaster &master, SetSlave set, const SlaveList &slaves);
 bool has_slaves(const QuorbMaster &master, GetSlave get, const SlaveList &slaves);
 
-// The daemon learns of the stacks behind a master that was just plugged in only when it asks again.
+// Enumerates again if the master was just plugged in. Otherwise, the daemon wouldn't find the stacks behind it.
 void find_slaves(PluginBase &tab);
 
 } // namespace master

@@ -33,7 +33,7 @@ QSpinBox *make_address_edit() {
 
 struct Chibi::Settings {
     std::uint8_t frequency, channel, address, master_address;
-    SlaveList slaves; // none unless the stack is the master
+    SlaveList slaves; // written only if this stack is the master
 };
 
 Chibi::Chibi(PluginBase &tab, const QuorbMaster &master)
@@ -83,7 +83,7 @@ void Chibi::show_settings(const Settings &settings) {
         find_slaves(tab);
 }
 
-// Each band has its own channels. The preferred one stays selected if the band has it.
+// Each band has its own channels. Selects the preferred one if the band has it, or else the first.
 void Chibi::offer_channels(int preferred) {
     channel_->clear();
     const int frequency = frequency_->currentIndex();

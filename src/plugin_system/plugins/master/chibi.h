@@ -8,7 +8,7 @@ class QSpinBox;
 
 namespace master {
 
-// Settings of the short-range radio, whose master and slaves know each other by their addresses.
+// Settings of the short-range radio, whose master and slaves identify each other by their addresses.
 class Chibi final : public ExtensionPage {
 public:
     Chibi(PluginBase &tab, const QuorbMaster &master);

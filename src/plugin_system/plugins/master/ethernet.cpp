@@ -19,9 +19,9 @@ namespace master {
 
 namespace {
 
-constexpr int MAX_CONNECTIONS = 7; // of both kinds together
+constexpr int MAX_CONNECTIONS = 7; // plain and WebSocket connections together
 
-// One row for the values of plain sockets and of WebSockets.
+// Adds a row with a value for plain sockets and one for WebSockets.
 void add_pair(QWidget *form, const QString &label, QSpinBox *plain, QSpinBox *web) {
     auto *row = new QWidget;
     auto *layout = new QHBoxLayout(row);
@@ -133,7 +133,7 @@ void Ethernet::read_all() {
         });
 }
 
-// The status has the addresses in use. A static one may be newer than those, or what the user is typing.
+// Shows the addresses in use, but only with DHCP: static ones may be newer than these, or still being edited.
 void Ethernet::show_obtained_addresses(const QuorbMaster::EthernetStatus &status) {
     if (address_->currentIndex() == QuorbMaster::ETHERNET_CONNECTION_DHCP)
         show_addresses(status);

@@ -15,8 +15,7 @@ namespace master {
 
 class PortEdit;
 
-// Settings of the Ethernet extension, which serves clients as the daemon does: on a plain port and on one for
-// WebSockets.
+// Settings of the Ethernet extension. Like the daemon, it serves clients on a plain port and on one for WebSockets.
 class Ethernet final : public ExtensionPage {
 public:
     Ethernet(PluginBase &tab, const QuorbMaster &master);
@@ -25,10 +24,10 @@ private:
     void add_form();
     void read_all();
     void show_obtained_addresses(const QuorbMaster::EthernetStatus &status);
-    template <class T> void show_addresses(const T &addresses); // of a status or a configuration
+    template <class T> void show_addresses(const T &addresses); // from a status or a configuration
     std::function<SaveResult()> prepare_save() override;
 
-    const bool has_websockets_; // and authentication, which came with them
+    const bool has_websockets_; // and authentication, which the same firmware has introduced
     QLineEdit *hostname_;
     PortEdit *port_, *websocket_port_;
     QSpinBox *connections_, *websocket_connections_;

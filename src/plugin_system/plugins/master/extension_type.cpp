@@ -16,7 +16,7 @@ ExtensionType::ExtensionType(PluginBase &tab, const QuorbMaster &master)
       save_(named(new QPushButton("Save"), "Save")) {
     setMinimumWidth(300); // room for the title
     extension_->addItems({"0", "1"});
-    type_->addItems({"None", "Chibi", "RS485", "WIFI", "Ethernet", "WIFI 2.0"}); // by the device's numbers
+    type_->addItems({"None", "Chibi", "RS485", "WIFI", "Ethernet", "WIFI 2.0"}); // indexed by the device's constants
     auto *close = named(new QPushButton("Close"), "Close");
     auto *buttons = new QDialogButtonBox;
     buttons->addButton(save_, QDialogButtonBox::ApplyRole);
@@ -30,7 +30,7 @@ ExtensionType::ExtensionType(PluginBase &tab, const QuorbMaster &master)
 }
 
 void ExtensionType::read_type() {
-    save_->setEnabled(false); // the type shown is still that of the other extension
+    save_->setEnabled(false); // until the type of the selected extension is known
     const auto extension = std::uint8_t(extension_->currentIndex());
     read([master = master_, extension] { return master.get_extension_type(extension); },
          [this, extension](std::uint32_t type) {

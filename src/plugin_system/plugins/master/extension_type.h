@@ -7,7 +7,7 @@ class QComboBox;
 
 namespace master {
 
-// Tells the Master which extensions it carries. They keep their type themselves, so a new one has none yet.
+// Sets the types of the Master's extensions. Each extension stores its type itself, so a new one has none yet.
 class ExtensionType final : public TabDialog {
 public:
     ExtensionType(PluginBase &tab, const QuorbMaster &master);

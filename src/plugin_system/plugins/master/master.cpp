@@ -25,11 +25,11 @@
 
 namespace master {
 
-// An extension gives a stack a second way to the daemon.
+// A type of extension. Extensions give a stack a second connection to the daemon.
 struct ExtensionKind {
     int type;
     const char *name;
-    Version firmware; // of the Master, from which on it can have one
+    Version firmware; // first one of the Master that supports the extension
     bool (QuorbMaster::*is_present)() const;
 };
 
@@ -79,7 +79,7 @@ private:
     QLabel *extensions_, *no_extension_;
     QTabWidget *extension_pages_;
     QScrollArea *wifi2_area_ = nullptr; // always the last page
-    Wifi2 *wifi2_ = nullptr;            // nothing before its firmware is known
+    Wifi2 *wifi2_ = nullptr;            // null until its firmware version is known
     IconButton *wifi2_update_;          // on the page's tab
 };
 
@@ -131,8 +131,8 @@ void Master::add_widgets() {
     layout->addWidget(extension_pages_, 1);
 }
 
-// What is only asked when the board has come. Without the answer an extension, or its page, would be missing until it
-// comes again, so a lost one is asked for once more.
+// Reads a value once, when the board is connected. Retries after a failure, since otherwise an extension, or its page,
+// would be missing until the board is connected again.
 template <class G, class R> void Master::ask_on_arrival(G getter, R on_answer, std::chrono::milliseconds delay) {
     async_call(this, getter, on_answer, [this](const Failure &failure) { handle_failure(failure); },
                {.delay = delay, .retry = true, .queue = device_info()->uid, .can_wait = true});
@@ -158,7 +158,7 @@ void Master::discover_extensions() {
                            inventory().sync();
                        });
     }
-    // After all the answers above.
+    // Runs after the reads above.
     read_for(
         this, [] {},
         [] {
@@ -189,7 +189,7 @@ void Master::add_extension(const ExtensionKind &kind) {
     inventory().sync();
 }
 
-// The only extension with a firmware of its own.
+// This is the only extension with its own firmware.
 void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension) {
     extension->url_part = "wifi_v2";
     inventory().update_firmware_version_latest(*extension);
@@ -199,7 +199,7 @@ void Master::read_wifi2_version(const std::shared_ptr<ExtensionInfo> &extension)
                        show_wifi2_page(extension->firmware_version_installed);
                        inventory().sync();
                    },
-                   std::chrono::seconds(2)); // it may just be starting
+                   std::chrono::seconds(2)); // the extension may still be starting
 }
 
 void Master::start() {
@@ -218,7 +218,7 @@ void Master::show_extension_page(const ExtensionKind &kind) {
     extension_pages_->show();
 }
 
-// Of an extension that has answered after the tab was first shown. What a page consists of waits for the tab's start.
+// For an extension found after the tab's first start. Restarts the tab, since the parts of a page wait for its start.
 void Master::show_late_page(const ExtensionKind &kind) {
     const bool runs = plugin_state() == PLUGIN_STATE_RUNNING;
     if (runs)

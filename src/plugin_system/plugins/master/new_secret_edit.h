@@ -7,12 +7,12 @@ class SecretRow;
 
 namespace master {
 
-// For a secret that an extension has stored. It stays as it is unless "Change Password" is checked.
+// Replaces a secret that an extension has stored. It is kept unless the check box is checked.
 class NewSecretEdit : public QWidget {
 public:
     NewSecretEdit(const QString &change_text, int max_length);
 
-    bool is_new() const; // otherwise the stored one is to stay
+    bool is_new() const; // false if the stored secret is to be kept
     QString text() const;
     void set_max_length(int length);
 

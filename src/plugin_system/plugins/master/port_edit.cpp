@@ -7,7 +7,7 @@ namespace master {
 PortEdit::PortEdit(int port) : last_(port) {
     setRange(1, 65535);
     setValue(port);
-    setKeyboardTracking(false); // 8080 is not 80 on the way
+    setKeyboardTracking(false); // don't report 80 while 8080 is being typed
 }
 
 void PortEdit::keep_apart_from(const PortEdit *other) {
@@ -27,7 +27,7 @@ void PortEdit::set_port(int port) {
     last_ = value();
 }
 
-// A click on a button needn't take the focus from here, and so end the typing.
+// Also takes text that is still being typed: a click on a button doesn't always move the focus and end editing.
 std::uint16_t PortEdit::port() {
     interpretText();
     return std::uint16_t(value());

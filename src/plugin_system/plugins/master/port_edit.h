@@ -4,16 +4,15 @@
 
 namespace master {
 
-// The number of a TCP port.
 class PortEdit : public QSpinBox {
 public:
     explicit PortEdit(int port);
 
-    // A port that the user sets to the other one's number moves on past it.
+    // If the user selects the port of other, moves on to the next number.
     void keep_apart_from(const PortEdit *other);
 
-    void set_port(int port); // as it is stored, whatever the other one is
-    std::uint16_t port();    // also one that is just being typed
+    void set_port(int port); // for the stored port, even if it equals the other one
+    std::uint16_t port();    // even if it is still being typed
 
 private:
     int last_;

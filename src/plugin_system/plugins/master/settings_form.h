@@ -11,33 +11,32 @@
 
 namespace master {
 
-// A form with settings that a device has stored, and a button that saves them all.
+// A form with the settings stored by a device, and a button that saves them all.
 class SettingsForm : public QWidget {
 public:
-    // Asks for what the device hasn't answered yet. Each start of the tab does so; a form that is made later has to be
-    // told.
+    // Reads the settings that haven't been read yet. Called at each start of the tab. Call it for forms created later.
     void read();
 
 protected:
     SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts);
 
-    // Reads some of the settings on the background worker, and shows them. Nothing can be entered or saved before all
-    // reads are answered: what is shown then would replace the one, and the form's first values what is stored.
+    // Makes read() read some of the settings in the background, and show them. Until all have been read, the form is
+    // disabled: answers would overwrite the user's input, and saving would store initial values.
     template <class Read, class Show> void read_settings(Read read, Show show);
 
-    // Takes the settings from the form and returns what writes them, reads them back and tells whether both agree. That
-    // runs on the background worker. Throws std::invalid_argument with a text for the user.
+    // Takes the settings from the form. Returns a function for the background worker that writes them, reads them back
+    // and returns whether both agree. Throws std::invalid_argument with a message for the user, or std::out_of_range.
     virtual std::function<SaveResult()> prepare_save() = 0;
 
     PluginBase &tab;
-    QPushButton *const save_button; // the form has to place it
+    QPushButton *const save_button; // placed by the derived class
 
 private:
     using Questions = std::list<std::function<void()>>;
 
     void save();
     void take_answer(Questions::iterator question);
-    void lock_fields(bool locked); // but not the buttons, such as the one for new firmware
+    void lock_fields(bool locked); // not the buttons, e.g. the one for updating the firmware
 
     const SaveTexts texts_;
     Questions unanswered_;

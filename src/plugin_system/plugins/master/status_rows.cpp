@@ -11,7 +11,7 @@ namespace master {
 StatusRows::StatusRows(QWidget *form, const QStringList &labels) {
     for (const QString &label : labels) {
         auto *value = add_row(form, label, new QLabel("-"));
-        value->setTextFormat(Qt::PlainText); // names in it come from strangers
+        value->setTextFormat(Qt::PlainText); // values may contain names chosen by strangers
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
         values_[label] = value;
     }

@@ -49,7 +49,7 @@ void check_wep_key(const std::string &key) {
 
 constexpr int MAX_CERTIFICATE_SIZE = 6 * 1024;
 
-// Of one that is too big a byte more than it may have.
+// Reads at most one byte more than allowed, so that the caller notices files that are too big.
 std::string read_certificate(const QString &path) {
     if (path.isEmpty())
         return {};
@@ -167,7 +167,7 @@ void Wifi::show_addresses() {
         show_row(address, is_static(connection_->currentIndex()));
 }
 
-// Only a client can use WPA. The preferred encryption stays selected where there is a choice of it.
+// Only a client can use WPA. Selects the preferred encryption if it is available, or else the first.
 void Wifi::offer_encryptions(int preferred) {
     const bool is_client = connection_->currentIndex() <= QuorbMaster::WIFI_CONNECTION_STATIC_IP;
     encryption_->clear();
@@ -231,7 +231,7 @@ std::function<SaveResult()> Wifi::prepare_save() {
 
     std::ranges::transform(certificates_, secrets.certificates.begin(),
                            [](const FileEdit *file) { return read_certificate(file->path()); });
-    bool too_big = false; // those are left out
+    bool too_big = false; // such certificates are omitted
     for (std::string &certificate : secrets.certificates) {
         if (certificate.size() > MAX_CERTIFICATE_SIZE) {
             too_big = true;
@@ -257,7 +257,7 @@ std::function<SaveResult()> Wifi::prepare_save() {
     };
 }
 
-// Returns what goes out with the encryption, where "-" stands for the stored long key.
+// Checks a new key and adds it to secrets. Returns the key for the encryption settings; "-" means the stored long key.
 std::string Wifi::take_key(int encryption, WifiSecrets &secrets) const {
     if (!key_->is_new())
         return "-";

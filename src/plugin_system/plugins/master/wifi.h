@@ -39,7 +39,7 @@ private:
     void show_upload(const QString &text, double done);
 
     const Version firmware_; // of the Master
-    std::stop_source end_;   // of the page, for an upload that still runs
+    std::stop_source end_;   // cancels a running upload when the page is destroyed
     QPointer<QProgressDialog> upload_;
     QProgressBar *upload_bar_;
     QPushButton *show_status_;

@@ -106,7 +106,7 @@ void Wifi2::show_mode() {
     offer_phy_modes();
 }
 
-// An access point can't do N.
+// Access points don't support N.
 void Wifi2::offer_phy_modes() {
     const int n = phy_mode_->findData(QuorbMaster::WIFI2_PHY_MODE_N);
     if (mode_->currentIndex() == CLIENT) {

@@ -30,7 +30,7 @@ private:
     std::function<SaveResult()> prepare_save() override;
 
     const Wifi2Features features_;
-    bool is_mesh_ = false; // as long as the Master isn't reset
+    bool is_mesh_ = false; // at present; another mode needs a reset of the Master
     QPushButton *show_status_;
     QGroupBox *general_;
     QComboBox *mode_;

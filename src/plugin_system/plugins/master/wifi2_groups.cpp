@@ -68,7 +68,7 @@ void AccessPointGroup::show_settings(const Wifi2Settings &settings) {
     const M::Wifi2APConfiguration &access_point = settings.access_point;
     ssid_->setText(from_latin1(access_point.ssid));
     ip_.show(access_point.ip, access_point.subnet_mask, access_point.gateway);
-    const bool is_wep = access_point.encryption == M::WIFI2_AP_ENCRYPTION_WEP; // which it can't do any more
+    const bool is_wep = access_point.encryption == M::WIFI2_AP_ENCRYPTION_WEP; // no longer supported
     encryption_->setCurrentIndex(
         encryption_->findData(is_wep ? M::WIFI2_AP_ENCRYPTION_WPA_WPA2_PSK : int(access_point.encryption)));
     hide_ssid_->setChecked(access_point.hidden);

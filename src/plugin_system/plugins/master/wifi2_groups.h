@@ -8,8 +8,8 @@
 class QLineEdit;
 class QSpinBox;
 
-// The parts of the form for the WIFI extension 2.0 that belong to one mode. take throws std::invalid_argument with a
-// text for the user.
+// The parts of the form for the WIFI extension 2.0 that belong to one mode. take() copies the inputs to settings, and
+// throws std::invalid_argument with a message for the user.
 namespace master {
 
 class PortEdit;

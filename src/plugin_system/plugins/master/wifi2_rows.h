@@ -8,12 +8,12 @@
 class QCheckBox;
 class QComboBox;
 
-// Rows that occur several times in the forms for the WIFI extension 2.0. The prefix stands before their labels.
+// Rows that the form for the WIFI extension 2.0 uses several times. prefix is prepended to their labels.
 namespace master {
 
 class NewSecretEdit;
 
-// Addresses by DHCP, for which the extension knows zeros, or static ones. The fields are shown only for those.
+// Addresses from DHCP or static ones. For DHCP, the fields are hidden, and the extension stores zeros.
 class IpRows {
 public:
     explicit IpRows(QWidget *form, const QString &prefix = {});
@@ -26,7 +26,7 @@ private:
     IpEdit *ip_, *subnet_mask_, *gateway_;
 };
 
-// An address that is used only if its box is checked. The extension knows zeros otherwise.
+// An address that is used only if its box is checked. Otherwise, the extension stores zeros.
 class OptionalMacRows {
 public:
     OptionalMacRows(QWidget *form, const QString &use_text, const QString &label);
@@ -39,13 +39,13 @@ private:
     MacEdit *address_;
 };
 
-// How to enter a network that others run: openly, or with a password that the extension doesn't tell.
+// How to join an existing network: without encryption, or with a password, which is never shown.
 class PasswordRows {
 public:
     explicit PasswordRows(QWidget *form, const QString &prefix = {});
 
     void show(const std::string &password); // empty for an open network
-    // Nothing if the stored one is to stay. The name is that in the texts for the user.
+    // Returns nothing if the stored password is to be kept. name is used in error messages.
     std::optional<std::string> password(const char *name) const;
 
 private:

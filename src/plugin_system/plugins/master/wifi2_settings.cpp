@@ -13,10 +13,10 @@ namespace {
 
 struct Step {
     std::function<void()> write;
-    std::function<bool()> is_stored; // nothing for what can't be read back
+    std::function<bool()> is_stored; // empty if the setting can't be read back
 };
 
-// The settings in the order in which the extension gets them.
+// Settings in the order in which they are written to the extension.
 class Steps {
 public:
     explicit Steps(const QuorbMaster &master) : master_(master) {}
@@ -26,7 +26,7 @@ public:
         const auto setting = access(master_, get, set);
         Step step;
         step.write = [master = master_, function_id, setting, value] {
-            master.set_response_expected(function_id, true); // so that a refusal is noticed
+            master.set_response_expected(function_id, true); // so that errors are noticed
             setting.write(value);
         };
         if (compare)

@@ -9,18 +9,18 @@
 
 namespace master {
 
-// What the WIFI extension 2.0 can do depends on its firmware, and on that of the Master.
+// Features of the WIFI extension 2.0. They depend on its firmware, and on that of the Master.
 struct Wifi2Features {
     Wifi2Features(const Version &master, const Version &extension);
 
     bool mesh;
-    bool website_switch;   // before, the web interface was switched off by its port
-    bool tells_encryption; // of the client, by a password that isn't empty
-    bool hides_passwords;  // so that they can't be compared
+    bool website_switch;   // without it, the web interface is disabled by its port
+    bool tells_encryption; // an empty client password means an open network
+    bool hides_passwords;  // passwords can't be read back
     bool hides_mesh_password;
 };
 
-// All that the extension has stored.
+// All settings that the extension stores.
 struct Wifi2Settings {
     std::string secret;
     QuorbMaster::Wifi2Configuration general;
@@ -29,11 +29,11 @@ struct Wifi2Settings {
     QuorbMaster::Wifi2APConfiguration access_point;
     QuorbMaster::Wifi2MeshConfiguration mesh;
     std::string mesh_router_ssid;
-    // Nothing where one wasn't read, or is to stay. Empty for a network without encryption.
+    // nullopt if a password wasn't read, or is to be kept. Empty for a network without encryption.
     std::optional<std::string> client_password, access_point_password, mesh_router_password;
 };
 
-// These run on the background worker.
+// Both functions block, and run on the background worker.
 Wifi2Settings read_wifi2_settings(const QuorbMaster &master, const Wifi2Features &features);
 SaveResult save_wifi2_settings(const QuorbMaster &master, const Wifi2Features &features, const Wifi2Settings &settings);
 

@@ -22,7 +22,7 @@ QString yes_or_no(bool value) {
     return value ? "Yes" : "No";
 }
 
-// The mesh has a notation of its own: "A:1B:2C:3D:4E:5F".
+// Mesh addresses have upper-case letters and no leading zeros: "A:1B:2C:3D:4E:5F".
 QString mesh_mac_text(const std::array<std::uint8_t, 6> &address) {
     QStringList bytes;
     for (const std::uint8_t byte : address)
@@ -135,7 +135,7 @@ TabDialog *make_wifi2_status(PluginBase &tab, const QuorbMaster &master, bool is
     auto *layout = new QVBoxLayout(dialog);
     layout->addWidget(area);
     layout->addWidget(make_close_button(dialog), 0, Qt::AlignRight);
-    dialog->resize(size_with_values(groups) + QSize(40, 80)); // all rows at once, with the button
+    dialog->resize(size_with_values(groups) + QSize(40, 80)); // shows all rows and the button
     return dialog;
 }
 

@@ -13,7 +13,7 @@ namespace {
 using Certificate = QuorbMaster::WifiCertificate;
 using namespace std::chrono_literals;
 
-// The slots for certificates keep two texts besides.
+// Two of the slots for certificates store the username and the password.
 constexpr std::uint16_t USERNAME_SLOT = 65535, PASSWORD_SLOT = 65534;
 constexpr std::uint16_t SLOTS_PER_CERTIFICATE = 10'000;
 constexpr std::size_t CHUNK_SIZE = std::tuple_size_v<decltype(Certificate::data)>;
@@ -45,7 +45,7 @@ bool upload(const QuorbMaster &master, std::uint16_t first_slot, const std::stri
 
     for (std::size_t i = 0; i < chunks.size(); ++i) {
         progress("Saving Certificate...", double(i) / double(chunks.size()));
-        std::this_thread::sleep_for(10ms); // the extension needs it to keep the one before
+        std::this_thread::sleep_for(10ms); // time for the extension to store the previous chunk
         master.set_wifi_certificate(first_slot + i, chunks[i].data, chunks[i].data_length);
     }
     std::this_thread::sleep_for(100ms);
@@ -85,7 +85,7 @@ void write(const QuorbMaster &master, const Version &firmware, const WifiSetting
 bool is_stored(const QuorbMaster &master, const Version &firmware, const WifiSettings &settings) {
     const std::uint8_t power_mode = master.get_wifi_power_mode();
     QuorbMaster::WifiEncryption encryption = master.get_wifi_encryption();
-    encryption.key = settings.encryption.key; // isn't told
+    encryption.key = settings.encryption.key; // can't be read back
     return power_mode == settings.power_mode && encryption == settings.encryption &&
            master.get_wifi_configuration() == settings.configuration &&
            (firmware < HOSTNAME_FIRMWARE || master.get_wifi_hostname() == settings.hostname) &&

@@ -12,7 +12,7 @@
 
 namespace master {
 
-// What a WIFI extension has stored. The firmware is that of the Master; a setting that came later stays empty.
+// Settings stored by a WIFI extension. Those that the Master's firmware doesn't support stay empty.
 struct WifiSettings {
     QuorbMaster::WifiConfiguration configuration;
     std::string username, password; // for WPA Enterprise
@@ -27,13 +27,13 @@ constexpr Version SECRET_FIRMWARE{2, 2, 0};
 
 WifiSettings read_wifi_settings(const QuorbMaster &master, const Version &firmware);
 
-// What the extension keeps, but never shows as a whole.
+// Secrets that can be replaced, but are never shown.
 struct WifiSecrets {
-    std::optional<std::string> key;          // nothing if the present one is to stay
+    std::optional<std::string> key;          // nullopt if the present one is to be kept
     std::array<std::string, 3> certificates; // CA certificate, client certificate, private key; empty for none
 };
 
-// Called with what is being done, and how much of it is done, from 0 to 1. May throw to end it.
+// Gets the name of the current step and its progress, from 0 to 1. May throw to cancel the upload.
 using UploadProgress = std::function<void(const QString &text, double done)>;
 
 SaveResult save_wifi_settings(const QuorbMaster &master, const Version &firmware, const WifiSettings &settings,

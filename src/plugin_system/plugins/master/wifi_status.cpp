@@ -28,7 +28,7 @@ QString state_text(int state) {
     }
 }
 
-// The extension tells the last byte first.
+// The extension reports the last byte first.
 template <class Address> Address reversed(Address address) {
     std::ranges::reverse(address);
     return address;
@@ -60,7 +60,7 @@ TabDialog *make_wifi_status(PluginBase &tab, const QuorbMaster &master) {
         dialog->read([master] { return master.get_wifi_status(); },
                      [rows](const QuorbMaster::WifiStatus &status) { show_status(rows, status); });
     };
-    // The Master tells what it learnt at the last refresh, which stalls the stack for a moment and takes a while.
+    // The Master returns the status of its last refresh. A refresh stalls the stack for a moment and takes a while.
     auto *timer = new QTimer(dialog);
     timer->setInterval(50'000);
     QObject::connect(timer, &QTimer::timeout, dialog, [=, refresh = true]() mutable {

@@ -3,7 +3,7 @@
 #include "plugin_system/parts/control_rows.h"
 #include "widgets/readable_color.h"
 
-// Tells whether something moves, also while another tab is shown.
+// Shows whether motion is detected. Also updated while another tab is shown.
 template <class Dev> void add_motion_label(ControlRows &panel, const Dev &device) {
     auto *label = named(new QLabel, "Motion");
     label->setAlignment(Qt::AlignCenter);

@@ -8,7 +8,7 @@ namespace motion_detector_v2 {
 using Dev = QuorbletMotionDetectorV2;
 using Indicator = Dev::Indicator;
 
-// Brightness of the three blue LEDs: a slider for each, one for all, and buttons for what is wanted most.
+// Controls the brightness of the three blue LEDs: a slider for each, one for all, and buttons for common settings.
 static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<Indicator> *indicator) {
     constexpr int MAX = 255;
     const auto add_slider = [form](const QString &label) {
@@ -21,7 +21,7 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
     indicator->add({}, &Indicator::top_left, top_left)
         ->add({}, &Indicator::top_right, top_right)
         ->add({}, &Indicator::bottom, bottom);
-    // All at once: one after the other they would go through mixtures, which "All LEDs" would show while it is edited.
+    // Changes all LEDs in one edit, or "All LEDs" would show mixtures of old and new values while the user moves it.
     const auto set_leds = [indicator](const Indicator &leds) {
         indicator->edit([&leds](Indicator &present) { present = leds; });
     };
@@ -66,7 +66,7 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
 }
 
 static void build(ControlRows &panel, const Dev &device) {
-    // In the order in which they are read.
+    // The settings are read in the order in which they are created.
     auto *indicator = new SettingsGroup<Indicator>(panel.tab, access(device, &Dev::get_indicator, &Dev::set_indicator),
                                                    {}, {.write_back = WriteBack::always, .when = WriteWhen::gathered});
     add_motion_label(panel, device);

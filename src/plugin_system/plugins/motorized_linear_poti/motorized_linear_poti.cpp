@@ -35,7 +35,7 @@ static void build(MeasuringPanel &panel, const Dev &device) {
     auto *motor = new SettingsGroup<MotorPosition>(panel.tab, motor_position, {});
     motor->add({}, &MotorPosition::drive_mode, drive_mode)->add({}, &MotorPosition::hold_position, hold);
 
-    // Each place on the slider's way is a target.
+    // While the slider is moved, each position that it passes is sent as a target.
     target->setEnabled(false);
     motor->follow([=](const MotorPosition &motor) {
         target->setEnabled(true);

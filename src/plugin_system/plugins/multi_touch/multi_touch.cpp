@@ -3,7 +3,7 @@
 
 namespace multi_touch {
 
-// The device has them as the bits of a number.
+// The device represents the inputs as the bits of a number.
 static Inputs to_inputs(int mask) {
     Inputs inputs;
     for (size_t input = 0; input < inputs.size(); ++input)

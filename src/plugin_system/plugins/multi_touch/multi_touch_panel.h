@@ -10,7 +10,7 @@ namespace multi_touch {
 
 using Inputs = std::array<bool, 13>; // electrodes 0 to 11 and proximity
 
-// A lamp for each input, which lights while it is touched, above the box that enables it.
+// A lamp for each input, lit while the input is touched, above the check box that enables the input.
 class InputGrid : public QWidget {
 public:
     InputGrid();
@@ -23,7 +23,7 @@ private:
     std::array<QCheckBox *, std::tuple_size_v<Inputs>> boxes_;
 };
 
-// Returns the grid, for what is touched.
+// Returns the grid, so that the caller can show which inputs are touched.
 template <class Dev>
 InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access<Inputs> &enabled_inputs) {
     auto *grid = new InputGrid;
@@ -42,7 +42,7 @@ InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access
     const Control recalibrate = button("Recalibrate", [sensitivity] { sensitivity->write(); });
     panel.add_control(recalibrate);
     panel.center_controls();
-    // Not with a sensitivity that is only the program's guess.
+    // Disabled until the sensitivity has been read, since it would write the program's default value.
     forbid(recalibrate.widget, sensitivity, true);
     sensitivity->follow([=](int) { forbid(recalibrate.widget, sensitivity, false); });
     return grid;

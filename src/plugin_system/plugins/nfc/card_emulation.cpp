@@ -49,7 +49,7 @@ void CardEmulation::state_changed(int state) {
                    OnFailure::report);
         break;
     case QuorbletNFC::CARDEMU_STATE_TRANSFER_NDEF_READY:
-        // Leads to the idle state, and so to the next reader.
+        // Returns the module to the idle state, which restarts the discovery for the next reader.
         setEnabled(false);
         tab_.queue([device = device_] { device.set_mode(device.MODE_CARDEMU); }, Ignore{}, OnFailure::report);
         break;

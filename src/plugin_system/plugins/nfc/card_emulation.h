@@ -6,7 +6,7 @@
 
 namespace nfc {
 
-// The module acts as a tag, and hands its record to every reader that comes near.
+// Controls of the card emulation mode: the module acts as a tag and sends its record to each reader nearby.
 class CardEmulation : public QWidget {
 public:
     CardEmulation(PluginBase &tab, const QuorbletNFC &device);
@@ -20,7 +20,7 @@ private:
     PluginBase &tab_;
     const QuorbletNFC device_;
     std::optional<RecordRows> record_;
-    bool repeats_ = false; // discovery, whenever the module is idle
+    bool repeats_ = false; // restart the discovery whenever the module is idle
 };
 
 } // namespace nfc

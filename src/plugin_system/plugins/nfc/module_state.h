@@ -2,7 +2,7 @@
 
 namespace nfc {
 
-// What a module says of its work: the operation, and how far it is. Operation 0 is the module's own start.
+// State that a module reports: an operation and its phase. Operation 0 is the module's own initialization.
 struct ModuleState {
     enum Phase { BUSY = 0, READY = 128, FAILED = 192 };
 

@@ -9,7 +9,7 @@ namespace nfc {
 constexpr int MAX_MESSAGE = 255;
 
 static Bytes pack_record(char type, const QByteArray &payload) {
-    // The only record of the message, short, of a type that the NFC Forum has defined.
+    // Header: the message's only record, in the short format, with a type defined by the NFC Forum.
     const QByteArray record = QByteArray("\xd1\x01").append(char(payload.size())).append(type).append(payload);
     if (record.size() > MAX_MESSAGE)
         throw std::length_error("The NDEF message is too long");
@@ -17,7 +17,7 @@ static Bytes pack_record(char type, const QByteArray &payload) {
 }
 
 Bytes pack_ndef_record_text(const QString &text) {
-    return pack_record('T', "\2en" + text.toUtf8()); // in UTF-8, with a language code of two letters
+    return pack_record('T', "\2en" + text.toUtf8()); // \2: UTF-8, with a two-letter language code
 }
 
 Bytes pack_ndef_record_uri(const QString &uri, int identifier_code) {

@@ -9,11 +9,11 @@ namespace nfc {
 
 using Bytes = std::vector<uint8_t>;
 
-// NDEF messages of a single short record. They throw std::length_error for more than a module takes.
+// Return an NDEF message with a single short record. Throw std::length_error if it is too long for a module.
 Bytes pack_ndef_record_text(const QString &text);
-Bytes pack_ndef_record_uri(const QString &uri, int identifier_code); // the code stands for the beginning of the URI
+Bytes pack_ndef_record_uri(const QString &uri, int identifier_code); // the code stands for a prefix of the URI
 
-// Every byte as a character: ['a', '\x00']
+// Formats each byte as a character: ['a', '\x00']
 QString list_bytes(const Bytes &message);
 
 } // namespace nfc

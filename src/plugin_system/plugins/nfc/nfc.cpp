@@ -35,8 +35,8 @@ static ModuleStatus read_status(const QuorbletNFC &device) {
     }
 }
 
-// The operations are given from number 2 on: {"Discover"} has the states "Discover", "Discover ready" and "Discover
-// error".
+// Returns e.g. "Discover", "Discover ready" or "Discover error". operations has the names of the operations, beginning
+// with number 2.
 static QString describe(ModuleState state, const QStringList &operations) {
     const int phase = state.phase / 64;
     if (state.operation == 0)
@@ -68,8 +68,8 @@ static QString status_text(const ModuleStatus &status) {
     }
 }
 
-// One panel for each mode that the module may be in. A module that already works is left in its mode until the user
-// chooses another.
+// Has one panel per mode. When the tab starts, a module that is off is switched on. Any other module keeps its mode
+// until the user selects another.
 class NFC final : public DeviceTab<QuorbletNFC> {
 public:
     NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
@@ -94,8 +94,8 @@ private:
     SimpleMode *const simple_mode_;
 
     int shown_mode_ = -1;
-    Question present_{*this};       // what the module does as the tab starts
-    std::unique_ptr<QObject> turn_; // answers to an earlier one come too late
+    Question present_{*this};       // reads the module's mode and state when the tab starts
+    std::unique_ptr<QObject> turn_; // context of the latest set_mode(); drops the results of earlier ones
 };
 
 NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -130,7 +130,7 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     area->setWidgetResizable(true);
     area->setWidget(content);
     for (QWidget *widget : {area->viewport(), content})
-        widget->setAutoFillBackground(false); // the tab has its own
+        widget->setAutoFillBackground(false); // keep the background of the tab
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(area);
@@ -168,7 +168,7 @@ void NFC::take_over(const ModuleStatus &status) {
     fill(mode_, status.mode, Echo::silent);
     show_mode(status);
     simple_mode_->set_polling(status.mode == device.MODE_SIMPLE);
-    // The module may have ended its work while the connection was lost, and nobody has heard it.
+    // The module may have become idle while the connection was lost, and the tab has missed the callback.
     if (status.mode == device.MODE_READER)
         reader_->setEnabled(*status.state > device.READER_STATE_REQUEST_NDEF);
     else if (status.state == device.P2P_STATE_IDLE)

@@ -10,7 +10,7 @@
 
 namespace nfc {
 
-constexpr int KEPT_LINES = 10'000; // the tab may receive for days
+constexpr int KEPT_LINES = 10'000; // the tab may receive messages for days
 
 P2P::P2P(PluginBase &tab, const QuorbletNFC &device)
     : tab_(tab),

@@ -11,7 +11,7 @@ class QPushButton;
 
 namespace nfc {
 
-// The module exchanges messages with another one, again and again.
+// Controls of the P2P mode: the module repeatedly exchanges messages with another one.
 class P2P : public QWidget {
 public:
     P2P(PluginBase &tab, const QuorbletNFC &device);

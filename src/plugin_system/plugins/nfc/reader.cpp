@@ -14,7 +14,7 @@
 
 namespace nfc {
 
-// "0x1F, 2a" as the user writes it; nothing if it isn't a list of bytes.
+// Parses hexadecimal bytes such as "0x1F, 2a". Returns nothing if the text is invalid.
 static std::optional<Bytes> parse_byte_list(const QString &text) {
     Bytes bytes;
     for (const QString &item : text.split(',')) {
@@ -62,7 +62,7 @@ void Reader::add_tag_group(QBoxLayout *layout) {
     connect(scan, &QPushButton::clicked, this, &Reader::request_tag);
     connect(tag_type_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] {
         show_tag_type();
-        send([device = device_] { device.set_mode(device.MODE_READER); }); // drops the tag that was found
+        send([device = device_] { device.set_mode(device.MODE_READER); }); // makes the module forget the tag
     });
 }
 
@@ -138,7 +138,7 @@ void Reader::restart() {
     show_tag_type();
 }
 
-// Until a tag of this type is found.
+// Shows the fields for the selected tag type. They are disabled until a tag of this type is found.
 void Reader::show_tag_type() {
     tag_->clear();
     result_->clear();
@@ -209,7 +209,7 @@ void Reader::carry_out(const PageAccess &access) {
 void Reader::state_changed(int state) {
     if (ModuleState(state).phase == ModuleState::FAILED)
         waiting_for_key_.reset();
-    setEnabled(state > device_.READER_STATE_REQUEST_NDEF); // the last of the states in which the module is busy
+    setEnabled(state > device_.READER_STATE_REQUEST_NDEF); // the highest of the busy states
 
     switch (state) {
     case QuorbletNFC::READER_STATE_REQUEST_TAG_ID:
@@ -219,13 +219,13 @@ void Reader::state_changed(int state) {
         read_tag();
         break;
     case QuorbletNFC::READER_STATE_AUTHENTICATE_MIFARE_CLASSIC_PAGE_READY:
-        // Other programs may ask for this, too.
+        // If no access is waiting for the key, another program has requested the authentication.
         if (const auto access = std::exchange(waiting_for_key_, std::nullopt))
             carry_out(*access);
         break;
     case QuorbletNFC::READER_STATE_WRITE_PAGE_READY:
         if (tag_type() == device_.TAG_TYPE_TYPE4)
-            request_tag(); // which selects it for the next file
+            request_tag(); // selects the tag again for the next file access
         break;
     case QuorbletNFC::READER_STATE_REQUEST_PAGE_READY:
         read_result();

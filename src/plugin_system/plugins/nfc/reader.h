@@ -14,22 +14,22 @@ class QTextEdit;
 
 namespace nfc {
 
-// The module finds tags of a chosen type, and reads and writes their pages.
+// Controls of the reader mode: the module finds tags of the selected type, and reads and writes their pages.
 class Reader : public QWidget {
 public:
     Reader(PluginBase &tab, const QuorbletNFC &device);
 
-    void restart(); // with the module: it knows no tag
+    void restart(); // resets the controls: the module has no tag yet
     void state_changed(int state);
 
 private:
     struct PageAccess {
         int page, length;
-        std::optional<Bytes> data; // to write
+        std::optional<Bytes> data; // to write; nullopt to read
     };
 
     int tag_type() const;
-    int file() const; // of a tag of type 4, which has no pages
+    int file() const; // for tags of type 4, which have files instead of pages
     int page_size() const;
 
     void add_tag_group(QBoxLayout *layout);
@@ -66,9 +66,9 @@ private:
     QSpinBox *write_page_;
     std::optional<PageBytes> data_;
     QPlainTextEdit *values_;
-    QWidget *page_fields_, *file_fields_; // either is shown
+    QWidget *page_fields_, *file_fields_; // one of them is shown
 
-    std::optional<PageAccess> waiting_for_key_; // until the tag has accepted it
+    std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
 };
 
 } // namespace nfc

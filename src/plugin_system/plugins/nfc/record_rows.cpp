@@ -9,7 +9,7 @@
 
 namespace nfc {
 
-// By their identifier codes, from 1 on.
+// In the order of their identifier codes, which start at 1.
 static const struct {
     const char *name, *prefix;
 } URI_PREFIXES[] = {{"httpwww", "http://www."},

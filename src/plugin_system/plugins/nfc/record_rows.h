@@ -15,13 +15,13 @@ using Complain = std::function<void(const QString &problem)>;
 
 constexpr const char *CANNOT_START_DISCOVERY = "Quorblet not in correct state to start discovery.";
 
-// Rows of a form for what a module is to send: a text or a URI.
+// Form rows for the record that a module sends: a text or a URI.
 class RecordRows {
 public:
     RecordRows(QFormLayout *form, const QString &no_prefix);
 
     void set_shown(bool shown);
-    std::optional<Bytes> message(const Complain &complain) const; // none if it can't be sent
+    std::optional<Bytes> message(const Complain &complain) const; // calls complain if it returns nullopt
 
 private:
     bool is_uri() const;

@@ -32,7 +32,7 @@ SimpleMode::SimpleMode(PluginBase &tab, const QuorbletNFC &device)
     setColumnWidth(2, 250);
 }
 
-// The selection stays at its row, whichever tag is there.
+// Updates the rows in place. The selection stays at its row, even if that now shows another tag.
 void SimpleMode::show_tags(const std::vector<Tag> &tags) {
     QList<QStringList> rows;
     for (const Tag &tag : tags) {

@@ -7,7 +7,7 @@
 
 namespace nfc {
 
-// The tags that a module which scans on its own has seen of late.
+// Panel of the simple mode: lists the tags that the module, which scans by itself, has seen recently.
 class SimpleMode : public QTreeWidget {
 public:
     SimpleMode(PluginBase &tab, const QuorbletNFC &device);
@@ -15,7 +15,7 @@ public:
     void set_polling(bool on) { polling_->set_period(on ? 250 : 0); }
 
 private:
-    using Tag = std::optional<QuorbletNFC::SimpleGetTagID>; // nothing if the module didn't tell
+    using Tag = std::optional<QuorbletNFC::SimpleGetTagID>; // nullopt if it couldn't be read
 
     void show_tags(const std::vector<Tag> &tags);
 

@@ -14,7 +14,7 @@ QString spaced_hex(std::span<const uint8_t> bytes) {
 
 QFont page_font() {
     QFont font("Courier New");
-    font.setStyleHint(QFont::Monospace); // where there is none of that name
+    font.setStyleHint(QFont::Monospace); // if Courier New isn't installed
     return font;
 }
 

@@ -12,20 +12,20 @@ class QComboBox;
 class QFormLayout;
 class QSpinBox;
 
-// What tabs of NFC modules have in common.
+// Shared by the tabs of NFC modules.
 namespace nfc {
 
-// By the number that a module gives them.
+// In the order of the numbers that the modules use.
 inline const QStringList TAG_TYPES = {"Mifare Classic", "NFC Forum Type 1", "NFC Forum Type 2", "NFC Forum Type 3",
                                       "NFC Forum Type 4"};
 
 QString spaced_hex(std::span<const uint8_t> bytes); // "04 1F A2"
-QFont page_font();                                  // of a fixed width
+QFont page_font();                                  // monospaced
 
-// A row of boxes for bytes in hexadecimal.
+// A row of spin boxes for hexadecimal bytes.
 class HexBytes : public QWidget {
 public:
-    // The boxes are named "Byte 4", "Byte 5" and so on.
+    // ("Byte", 4, 2) makes the boxes "Byte 4" and "Byte 5".
     HexBytes(const QString &name, int first, int count);
 
     uint8_t byte(int index) const;
@@ -35,7 +35,7 @@ private:
     std::vector<QSpinBox *> boxes_;
 };
 
-// The key that opens a page of a Mifare Classic tag.
+// Inputs for the key to a page of a Mifare Classic tag.
 class KeyRow : public QWidget {
 public:
     KeyRow();
@@ -48,7 +48,7 @@ private:
     HexBytes *key_;
 };
 
-// The bytes of a page, as rows of a form.
+// Form rows for the bytes of a page.
 class PageBytes {
 public:
     static constexpr int COUNT = 16;
@@ -56,7 +56,7 @@ public:
     explicit PageBytes(QFormLayout *form);
 
     std::array<uint8_t, COUNT> get() const;
-    // Takes what there is: a page may have fewer bytes, or more.
+    // Sets the first bytes.size() bytes, at most COUNT.
     void set(std::span<const uint8_t> bytes);
     void set_enabled(bool enabled);
     void show_first(int count);

@@ -13,14 +13,14 @@ namespace nfc_rfid {
 
 using Page = std::array<uint8_t, nfc::PageBytes::COUNT>;
 
-// Pages that the user wants to read or write. The module moves 16 bytes at a time, whatever the size of a page.
+// Pages to read or write. The module always transfers 16 bytes, whatever the size of a page.
 struct PageAccess {
     int page;
-    QString range;            // as the user reads it: "5-8"
-    std::optional<Page> data; // to write
+    QString range;            // as shown to the user: "5-8"
+    std::optional<Page> data; // to write; nullopt to read
 };
 
-// The module tells by a callback how each request went, so the tab goes from state to state.
+// The module reports the result of each request in a callback, and state_changed() then takes the next step.
 class NFCRFID final : public DeviceTab<QuorbletNFCRFID> {
 public:
     NFCRFID(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
@@ -52,7 +52,7 @@ private:
 
     std::optional<int> scanned_type_;
     std::optional<PageAccess> last_read_, last_write_;
-    std::optional<PageAccess> waiting_for_key_; // until the tag has accepted it
+    std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
 };
 
 static QPlainTextEdit *make_result_view() {
@@ -123,7 +123,7 @@ void NFCRFID::show_page_range() {
     write_->setText("Write Page " + page_range());
 }
 
-// Until the next scan finds a tag of the chosen type.
+// Clears what was read, and disables the page controls until the next scan finds a tag of the selected type.
 void NFCRFID::forget_tag() {
     tag_->clear();
     result_->clear();
@@ -168,7 +168,7 @@ void NFCRFID::state_changed(nfc::ModuleState state) {
     }
 }
 
-// The module tells its state to everybody who is connected, so it may speak of what another program has asked for.
+// All connected programs get the state callbacks, so these operations may have been requested by another one.
 
 void NFCRFID::operation_failed(int operation) {
     const auto waiting = std::exchange(waiting_for_key_, std::nullopt);

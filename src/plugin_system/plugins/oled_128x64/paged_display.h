@@ -4,7 +4,7 @@
 
 namespace oled {
 
-// A display that is written in bands of eight rows, and can't tell what it shows.
+// A display that is written in bands of eight pixel rows, and can't be read.
 struct PagedDisplay {
     int width, height, scale; // of the canvas
     int positions, map_position;
@@ -23,7 +23,7 @@ template <class Dev> void build_paged_display(ControlRows &rows, const Dev &devi
         }
     };
     const auto clear = [device, select_all] {
-        select_all(); // the display clears only this
+        select_all(); // clear_display() clears only the window
         device.clear_display();
     };
 

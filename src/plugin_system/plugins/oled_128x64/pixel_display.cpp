@@ -24,7 +24,7 @@ void add_text_line(ControlRows &rows, const PixelDisplay &display) {
     auto *line = choice_below(display.lines);
     auto *position = choice_below(display.positions);
     auto *text = latin1_edit(display.positions);
-    text->setMinimumWidth(text->fontMetrics().horizontalAdvance(QString(display.positions + 2, '0'))); // shows all
+    text->setMinimumWidth(text->fontMetrics().horizontalAdvance(QString(display.positions + 2, '0'))); // fits all
     rows.add_control({"Line:", line});
     rows.add_control({"Pos:", position});
     rows.add_control({"Text:", text});
@@ -35,9 +35,9 @@ void add_text_line(ControlRows &rows, const PixelDisplay &display) {
     }));
 }
 
-// Shows as many characters as the display has lines, each with its code. A slider that is dragged asks for maps much
-// faster than they are written, so a map ends where a newer one is wanted. A line that fails doesn't keep the others
-// from being written.
+// Writes a character and its code on each line. first is the lowest code. Dragging the slider requests maps much faster
+// than they can be written, so a map is abandoned as soon as a newer one is requested. If a line fails, the others are
+// still written.
 void write_character_map(PluginBase &tab, const PixelDisplay &display, int first,
                          const std::shared_ptr<std::atomic<int>> &newest) {
     tab.queue(

@@ -10,8 +10,8 @@ namespace oled {
 
 // A small monochrome display with a character set of its own. The functions may block.
 struct PixelDisplay {
-    int lines, positions; // of text
-    int map_position;     // where the lines of the character map begin
+    int lines, positions; // lines of text, and characters per line
+    int map_position;     // start position of the character map's lines
 
     std::function<void(int line, int position, const std::string &text)> write_line;
     std::function<void()> clear;
@@ -20,21 +20,21 @@ struct PixelDisplay {
     OnFailure map_failure = OnFailure::report, drawing_failure = OnFailure::report;
 };
 
-// Controls to write a line of text, to see the character set, and to draw on the canvas what the display shall show.
-// The canvas draws with its foreground colour what the display draws. Returns the button that does so.
+// Adds controls to write a line of text, to show the character set, and to draw a picture for the display on the
+// canvas. Its pixels in the foreground colour are set on the display. Returns the button that sends the picture.
 QWidget *add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWidget *canvas);
 
-// Reports every digit that is typed.
+// Returns a slider with a spin box that also reports each digit while it is typed.
 SliderSpin *display_slider(int minimum, int maximum);
 
-// Below the display's canvas.
+// Adds a row of settings, below the canvas.
 template <class Dev> void add_display_settings(ControlRows &rows, const Dev &device, int maximum_contrast) {
     using Configuration = typename Dev::DisplayConfiguration;
     Access<Configuration> configuration =
         access(device, &Dev::get_display_configuration, &Dev::set_display_configuration);
     if constexpr (requires { &Configuration::automatic_draw; })
         configuration.write = [write = configuration.write](Configuration values) {
-            values.automatic_draw = true; // or nothing that the tab sends would show
+            values.automatic_draw = true; // otherwise the display wouldn't show what the tab sends
             write(values);
         };
 

@@ -8,12 +8,12 @@
 
 namespace oled {
 
-// A display of 128 x 64 pixels that takes them one by one and tells them, too. The canvas starts with what it shows.
+// Builds the tab of a 128 x 64 display whose pixels can also be read. The canvas starts with the display's picture.
 template <class Dev>
 void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget *canvas, int maximum_contrast,
                             OnFailure map_failure) {
     new ConfirmedSetter(rows.tab, Dev::FUNCTION_WRITE_LINE);
-    const auto changed = std::make_shared<std::atomic<bool>>(false); // while the picture is being read
+    const auto changed = std::make_shared<std::atomic<bool>>(false); // set if the display is changed during a read
     const auto changing = [changed](auto change) {
         return [=](const auto &...values) {
             *changed = true;
@@ -33,7 +33,7 @@ void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget
                     canvas);
     add_display_settings(rows, device, maximum_contrast);
 
-    // The picture that comes would take away what is drawn meanwhile.
+    // Drawing is disabled during a read, since the picture would overwrite what the user draws meanwhile.
     const auto allow_drawing = [canvas, draw](bool allowed) {
         forbid(canvas, draw, !allowed);
         forbid(draw, canvas, !allowed);

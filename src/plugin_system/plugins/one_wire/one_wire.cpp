@@ -16,7 +16,7 @@ static QString hex(uint64_t number) {
     return QString::number(number, 16).toUpper();
 }
 
-// What tells a device from others of its family.
+// Returns the identifier without its family code and CRC.
 static QString get_id(uint64_t identifier) {
     return hex(identifier >> 8 & 0xffff'ffff'ffff);
 }
@@ -27,7 +27,7 @@ static SpinBoxHex *make_byte() {
     return spin;
 }
 
-// Has single operations done on the bus, and logs how they went.
+// Runs single operations on the bus and logs their results.
 class OneWire final : public DeviceTab<QuorbletOneWire> {
 public:
     OneWire(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
@@ -136,7 +136,7 @@ private:
 
     QTreeWidget *const log_ = named(new QTreeWidget, "Log");
     QComboBox *const targets_ = new QComboBox;
-    std::vector<uint64_t> identifiers_; // for each target
+    std::vector<uint64_t> identifiers_; // of the items of targets_
     QElapsedTimer since_creation_;
 };
 

@@ -11,7 +11,7 @@
 
 namespace outdoor_weather {
 
-// The transmitters of one sort that the module has heard, and what the selected one has sent last.
+// Selector for the transmitters of one sort that the module receives, with the latest data of the selected one.
 template <class Data> class Transmitters : public QWidget {
 public:
     struct Value {
@@ -49,7 +49,7 @@ private:
 
     void show_identifiers(const std::vector<uint8_t> &identifiers) {
         if (selector_->count() > 0 && identifiers == identifiers_)
-            return; // the list may be open
+            return; // rebuilding would disturb an open list
         identifiers_ = identifiers;
         const QVariant selected = selector_->currentData();
         {
@@ -99,7 +99,7 @@ private:
     QComboBox *selector_;
     std::vector<std::pair<QLabel *, std::function<QString(const Data &)>>> values_;
     std::vector<uint8_t> identifiers_;
-    QVariant awaited_; // whose data was asked for
+    QVariant awaited_; // identifier of the pending request
 };
 
 static QString tenths(qint64 value) {

@@ -10,7 +10,7 @@ using Dev = QuorbletPiezoBuzzer;
 
 static void build(piezo::SoundPanel &panel, const Dev &device) {
     panel.on_failure = OnFailure::ignore;
-    auto *duration = new QLineEdit("1000"); // the device takes more than a spin box has
+    auto *duration = new QLineEdit("1000"); // the device accepts more than a spin box can hold
     duration->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{1,10}"), duration));
     QPushButton *send = panel.make_player("Send Beep", [=, &panel] {
         panel.play([device, duration_ms = duration->text().toUInt()] { device.beep(duration_ms); });

@@ -13,7 +13,7 @@ SoundPanel::SoundPanel(PluginBase &tab)
     fields_->setContentsMargins(0, 0, 0, 0);
     add_row(fields);
     unlock();
-    // The device may have told its end while the connection was lost.
+    // The callback for the end of a sound may have been missed while the connection was lost.
     connect(&tab, &PluginBase::resumed, this, &SoundPanel::unlock);
 }
 
@@ -42,7 +42,7 @@ void SoundPanel::add_morse_code(std::function<Call(const std::string &code)> pre
 }
 
 void SoundPanel::play(Call call) {
-    lock(); // before the device can tell that it has finished
+    lock(); // before the callback that unlocks them can arrive
     show_status("Status: Beeping...");
     tab.queue_for(this, std::move(call), Ignore{}, on_failure, [this] { unlock(); });
 }

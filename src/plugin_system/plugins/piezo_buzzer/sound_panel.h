@@ -12,13 +12,13 @@ public:
 
     explicit SoundPanel(PluginBase &tab);
 
-    OnFailure on_failure = OnFailure::count; // of what plays a sound
+    OnFailure on_failure = OnFailure::count; // for calls that play a sound
 
-    // The caller places it, or gives it to a field.
+    // The caller places the button, or passes it to add_field().
     QPushButton *make_player(const QString &text, std::function<void()> on_click);
     void add_field(const QString &label, QWidget *control, QPushButton *player = nullptr);
     void add_morse_code(std::function<Call(const std::string &code)> prepare);
-    // The last row. Without it the buttons stay locked.
+    // Has to be called last: adds the status, and unlocks the buttons when a sound has ended.
     template <class Dev> void add_status(const Dev &device);
 
     void play(Call call);

@@ -11,7 +11,7 @@ using piezo::SoundPanel;
 
 constexpr int LOWEST_HZ = 585, HIGHEST_HZ = 7100;
 
-// Plays all frequencies, each tone going over into the next.
+// Plays a scale over all frequencies, without gaps between the tones.
 class Scale : public QObject {
 public:
     Scale(SoundPanel &panel, const Dev &device) : QObject(&panel), panel_(panel), device_(device) {
@@ -40,7 +40,7 @@ private:
                 if (frequency_ > HIGHEST_HZ)
                     timer_.stop();
             },
-            OnFailure::count, [this] { sending_ = false; }); // the same tone comes again
+            OnFailure::count, [this] { sending_ = false; }); // the timer repeats this tone
     }
 
     SoundPanel &panel_;

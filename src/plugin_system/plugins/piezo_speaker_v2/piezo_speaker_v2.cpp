@@ -6,7 +6,7 @@ namespace piezo_speaker_v2 {
 
 using Dev = QuorbletPiezoSpeakerV2;
 
-// Lets a sound that is playing follow the control.
+// Applies changes of the control to a sound that is playing.
 template <class F> static void update_sound(PluginBase &tab, SliderSpin *control, F update) {
     auto *timer = new QTimer(control);
     timer->setInterval(100);

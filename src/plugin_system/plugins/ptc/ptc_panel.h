@@ -4,7 +4,7 @@
 #include "widgets/fixed_size_label.h"
 #include "widgets/readable_color.h"
 
-// Reads a platinum resistance thermometer.
+// Builds the tab of a module for platinum resistance thermometers.
 template <class Dev> void build_ptc(MeasuringPanel &panel, const Dev &device) {
     const QString text = "Sensor is <font color=\"%1\">%2</font>";
     const QString connected_text = text.arg(readable_name("green"), "connected");
@@ -16,7 +16,7 @@ template <class Dev> void build_ptc(MeasuringPanel &panel, const Dev &device) {
         1000, [device] { return device.is_sensor_connected(); },
         [=](bool connected) { sensor->setText(connected ? connected_text : disconnected_text); });
 
-    // The filter is read first.
+    // The filter is read before the wire mode, although its control comes after it.
     const SettingsOptions options{.write_back = WriteBack::changed, .on_failure = OnFailure::count};
     auto *filter =
         panel.add_settings(access(device, &Dev::get_noise_rejection_filter, &Dev::set_noise_rejection_filter), options);

@@ -68,7 +68,7 @@ void AlarmGroup::connect_clock(PluginBase &tab, const Access<Alarm> &access) {
     alarm_->follow([this](const Alarm &alarm) {
         forbid(set_, alarm_, false);
         forbid(disable_, alarm_, false);
-        // With a short interval the clock tells a new one again and again, while the user enters another.
+        // Keep what the user is entering: with a short interval, the clock's alarm changes all the time.
         if (get_entered() != shown_ || std::ranges::any_of(findChildren<QAbstractSpinBox *>(), is_typed))
             return;
         show_alarm(alarm);
@@ -98,7 +98,7 @@ void AlarmGroup::add_triggered(const DateTime &time) {
         text += separator + two_digits(time[size_t(field)]);
     triggered_->addItem(text + " " + weekday_name(time.back()));
     triggered_->scrollToBottom();
-    alarm_->read_regularly(); // one with an interval has moved on
+    alarm_->read_regularly(); // an alarm with an interval has moved on
 }
 
 std::optional<Alarm> AlarmGroup::get_entered() const {

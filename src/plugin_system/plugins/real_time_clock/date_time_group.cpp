@@ -35,7 +35,7 @@ DateTimeGroup::DateTimeGroup(const std::function<void(const DateTime &)> &set_cl
             set_value(manual_[i], clock_.time[i]);
     });
     buttons->addWidget(calibration);
-    // Nothing is selected after a weekday was loaded that there isn't.
+    // No weekday is selected after loading a time whose weekday is invalid.
     on_change(manual_.back(), Report::each_step, this,
               [this, save_manual] { save_manual->setEnabled(get_value(manual_.back()).has_value()); });
 

@@ -11,7 +11,7 @@
 
 namespace real_time_clock {
 
-// The time of a clock and of this computer, and a time to be entered. Either sets the clock.
+// Shows the time of a clock, which can be set to the time of this computer or to one that the user enters.
 class DateTimeGroup : public QGroupBox {
 public:
     DateTimeGroup(const std::function<void(const DateTime &)> &set_clock, QPushButton *calibration);

@@ -14,7 +14,7 @@
 namespace real_time_clock {
 
 constexpr size_t HISTORY_SIZE = 600;
-constexpr double RETRY_AFTER = 0.1; // seconds, as all here
+constexpr double RETRY_AFTER = 0.1; // in seconds, like all times here
 
 LocalClock make_local_clock() {
     return {
@@ -39,14 +39,14 @@ LocalClock make_local_clock() {
 
 void measure_drift(const std::function<double()> &read_clock, const LocalClock &local, const DriftListener &listener) {
     struct Reading {
-        double waited; // for answers that were lost
+        double waited; // for lost answers
         double local, clock;
-        double spent; // on the answer
+        double spent; // until the answer arrived
     };
     const auto read = [&] {
         for (const double begin = local.now();;) {
             check_job();
-            const double now = local.now(); // after what was lost, which is no drift
+            const double now = local.now(); // excludes the wait for lost answers, which isn't drift
             try {
                 const double clock = read_clock();
                 return Reading{now - begin, now, clock, local.now() - now};
@@ -63,7 +63,7 @@ void measure_drift(const std::function<double()> &read_clock, const LocalClock &
 
     const Reading first = read();
     for (Reading last = first;;) {
-        // At odd times, so that no step of either clock is met again and again.
+        // A random interval, so that the readings don't always hit the same point between two steps of a clock.
         const double target = local.random(0.95, 1.45), asleep = local.now();
         local.sleep(target);
         check_job();

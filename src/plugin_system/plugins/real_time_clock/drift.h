@@ -7,25 +7,25 @@
 
 namespace real_time_clock {
 
-// What a measurement takes from this computer.
+// Functions that measure_drift() needs from this computer. Tests replace them.
 struct LocalClock {
     std::function<double()> now; // in seconds
     std::function<void(double seconds)> sleep;
     std::function<double(double minimum, double maximum)> random;
 };
-LocalClock make_local_clock(); // whose sleep ends with the job that it is called in
+LocalClock make_local_clock(); // its sleep ends early when the calling job is stopped
 
 struct DriftListener {
-    std::function<void(double local_seconds, double clock_seconds)> measured; // since the start
+    std::function<void(double local_seconds, double clock_seconds)> measured; // since the first reading
     std::function<void(const QString &text)> warned;
-    std::function<void()> timed_out; // a reading, which is repeated
+    std::function<void()> timed_out; // called for each lost reading, before the retry
 };
 
-// Reads a clock about once a second, and tells how much time has passed by it and by this computer. Goes on until its
-// job is stopped.
+// Reads a clock about once a second, and reports how much time has passed according to it and to this computer. Runs
+// until its job is stopped.
 void measure_drift(const std::function<double()> &read_clock, const LocalClock &local, const DriftListener &listener);
 
-// The latest deviations.
+// Statistics of the latest deviations.
 class DriftHistory {
 public:
     void add(double ppm);
@@ -34,7 +34,7 @@ public:
 
 private:
     std::vector<double> ppm_;
-    size_t oldest_ = 0; // once it is full
+    size_t oldest_ = 0; // index of the oldest value, once ppm_ is full
 };
 
 } // namespace real_time_clock

@@ -41,9 +41,9 @@ static const char *const CONFIGURING_TEXT[] = {
     "probably decrease the accuracy of the Real-Time Clock, instead of increasing it, under normal circumstances.",
 };
 
-// "1:02:03.04" for two decimals. What is finer is cut off.
+// Returns e.g. "1:02:03.04" for two decimals. Further decimals are cut off.
 static QString duration_text(double seconds, int decimals) {
-    const qint64 microseconds = std::llround(std::abs(seconds) * 1e6); // 0.29 s are 0.28999...
+    const qint64 microseconds = std::llround(std::abs(seconds) * 1e6); // rounded, since 0.29 is stored as 0.28999...
     const qint64 whole = microseconds / 1'000'000;
     const auto digits = [](qint64 number, int width) { return QString("%1").arg(number, width, 10, QChar('0')); };
     return QString("%1%2:%3:%4.%5")
@@ -52,7 +52,7 @@ static QString duration_text(double seconds, int decimals) {
         .arg(digits(whole / 60 % 60, 2), digits(whole % 60, 2), digits(microseconds % 1'000'000, 6).left(decimals));
 }
 
-// Red when no crystal is so bad.
+// Red if the deviation is larger than that of any crystal.
 static QString ppm_text(double ppm, int decimals) {
     const QString color = std::abs(ppm) <= WORST_CRYSTAL ? "" : " color=\"" + readable_name("#FF0000") + "\"";
     return QString("<font%1>%2 ppm</font>").arg(color, fixed(ppm, decimals));
@@ -74,14 +74,14 @@ DriftCalibration::DriftCalibration(PluginBase &tab, ClockDevice clock, LocalCloc
     : CalibrationDialog(tab, clock.title, clock.set_offset_id), clock_(std::move(clock)), local_(std::move(local)) {
     setAttribute(Qt::WA_DeleteOnClose);
     auto *groups = new QWidget;
-    auto *columns = new QHBoxLayout(groups); // one above the other they are higher than many screens
+    auto *columns = new QHBoxLayout(groups); // stacked, they would be higher than many screens
     columns->setContentsMargins(0, 0, 0, 0);
     columns->addWidget(make_measured_group(), 2);
     columns->addWidget(make_configured_group(), 1);
     add(groups);
     add_close_button();
     resize(1060, 0);
-    // Enter on "Close" would throw away hours of measuring.
+    // Focuses the input, since Enter on "Close" would throw away hours of measuring.
     connect(this, &TabDialog::opened, new_offset_, [this] { new_offset_->setFocus(); });
 
     read_back(clock_.offset.read, [this](int offset) { show_configured(offset); });
@@ -92,7 +92,7 @@ DriftCalibration::~DriftCalibration() {
     measurement_.request_stop();
 }
 
-// Escape would throw away hours of measuring.
+// Ignores Escape, which would throw away hours of measuring.
 void DriftCalibration::keyPressEvent(QKeyEvent *event) {
     if (!event->matches(QKeySequence::Cancel))
         CalibrationDialog::keyPressEvent(event);
@@ -195,7 +195,7 @@ void DriftCalibration::show_measured(double local_seconds, double clock_seconds)
     if (clock_seconds <= 0)
         return measured_->setText("undefined");
 
-    const double ppm = 1'000'000 * (clock_seconds - local_seconds) / clock_seconds; // above 0 when the clock is fast
+    const double ppm = 1'000'000 * (clock_seconds - local_seconds) / clock_seconds; // positive if the clock is fast
     history_.add(ppm);
     const double spread = history_.spread();
     const bool good = spread <= GOOD_SPREAD && local_seconds > SHORTEST_GOOD;
@@ -220,7 +220,7 @@ void DriftCalibration::save() {
     const int offset = new_offset_->value();
     write([write = clock_.offset.write, offset] { write(checked<int8_t>(offset)); },
           [this, offset] {
-              if (offset != configured_) // what was measured belongs to the old one
+              if (offset != configured_) // the measurement was made with the old offset
                   restart();
           });
 }

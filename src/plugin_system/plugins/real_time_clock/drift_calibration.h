@@ -17,10 +17,10 @@ struct ClockDevice {
     QString title; // of the dialog
     std::function<int64_t()> get_timestamp;
     Access<int8_t> offset;
-    int set_offset_id; // of its function
+    int set_offset_id; // ID of the function that sets the offset
 };
 
-// Compares a clock with that of this computer for hours, while it is open, and lets the user correct the clock's speed.
+// While open, usually for hours, compares a clock with this computer's. The user can then correct the clock's speed.
 class DriftCalibration : public CalibrationDialog {
 public:
     DriftCalibration(PluginBase &tab, ClockDevice clock, LocalClock local = make_local_clock());
@@ -45,7 +45,7 @@ private:
     std::stop_source measurement_;
     DriftHistory history_;
     int timeouts_ = 0;
-    std::optional<int> configured_; // in the clock's steps
+    std::optional<int> configured_; // offset, in steps of the clock
 
     QLabel *clock_duration_, *local_duration_, *difference_, *measured_, *warning_, *timeout_count_;
     QLabel *current_, *new_ppm_;

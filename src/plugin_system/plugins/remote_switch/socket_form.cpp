@@ -51,7 +51,7 @@ SocketForm::SocketForm(PluginBase &tab, const Transmitter &transmitter)
     connect(&tab, &PluginBase::started, this, &SocketForm::unlock_if_done);
 }
 
-// A number of five bits, each with a switch of its own.
+// Adds a five-bit number, with a check box for each bit.
 QSpinBox *SocketForm::add_code(const QString &title, const QStringList &bits) {
     QWidget *row = transmitter_.first_generation ? new QGroupBox(title) : new QWidget;
     auto *layout = new QHBoxLayout(row);
@@ -95,7 +95,7 @@ void SocketForm::add_buttons(const std::vector<std::pair<QString, int>> &buttons
     add_field("", row, types);
 }
 
-// The types have other fields, but what they share shall stay where it is.
+// Makes room for the fields of all types, so that common fields don't move when the type changes.
 void SocketForm::reserve_space() {
     int label_width = 0;
     for (const auto *label : findChildren<QLabel *>())

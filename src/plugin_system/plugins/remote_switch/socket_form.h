@@ -8,7 +8,7 @@
 
 namespace remote_switch {
 
-// The functions of a module that sends the codes of sockets and dimmers. They may block.
+// Functions of a module that transmits codes to sockets and dimmers. They may block.
 struct Transmitter {
     std::function<void(int repeats)> set_repeats;
     std::function<void(int house_code, int receiver_code, int switch_to)> switch_a;
@@ -18,7 +18,7 @@ struct Transmitter {
     std::function<bool()> is_switching;
     Callback<> switching_done;
     bool only_type_a = false;
-    bool first_generation = false; // has frames around its codes, and an address also for all units
+    bool first_generation = false; // group boxes around the codes; "all units" needs an address, too
 };
 
 template <class Dev> Transmitter make_transmitter(const Dev &device) {
@@ -31,7 +31,7 @@ template <class Dev> Transmitter make_transmitter(const Dev &device) {
             .switching_done = device.CALLBACK_SWITCHING_DONE};
 }
 
-// Switches a socket by its code. What is sent locks its buttons until the module has finished.
+// Controls to switch sockets by their codes. A click disables its row of buttons until the module has finished.
 class SocketForm : public QWidget {
 public:
     SocketForm(PluginBase &tab, const Transmitter &transmitter);
@@ -46,14 +46,14 @@ private:
     void reserve_space();
     void show_type();
     void send(int switch_to);
-    std::function<void()> make_call(int switch_to) const; // by what is entered
+    std::function<void()> make_call(int switch_to) const; // from the entered values
     void unlock();
-    void unlock_if_done(); // for an end that wasn't heard, because the connection was lost
+    void unlock_if_done(); // the callback may have been missed while the connection was lost
 
     PluginBase &tab_;
     const Transmitter transmitter_;
     QFormLayout *const form_;
-    std::vector<std::pair<QWidget *, Types>> fields_; // and the types that have them
+    std::vector<std::pair<QWidget *, Types>> fields_; // with the types that use them
     std::vector<std::pair<QPushButton *, QString>> buttons_;
     QComboBox *type_, *system_code_;
     QSpinBox *house_code_, *receiver_code_, *address_, *unit_, *device_code_, *repeats_;

@@ -10,7 +10,7 @@ namespace remote_switch_v2 {
 
 using Dev = QuorbletRemoteSwitchV2;
 
-// What the module has heard last. The text tells all of it, so that the same text is the same input.
+// The latest input that the module has received. The text has all its values, so equal texts mean equal inputs.
 struct RemoteInput {
     int repeats;
     QString text;
@@ -46,7 +46,7 @@ static RemoteInput read_input(const Dev &device, int remote_type) {
     }
 }
 
-// Logs what is pressed on hand-held remotes.
+// Logs the buttons pressed on hand-held remotes.
 class Receiver : public QGroupBox {
 public:
     Receiver(PluginBase &tab, const Dev &device) : QGroupBox("Remote"), tab_(tab), device_(device) {
@@ -75,10 +75,10 @@ private:
     void forget_configuration() {
         configured_ = false;
         for (QWidget *field : std::initializer_list<QWidget *>{type_, minimum_repeats_})
-            field->setEnabled(false); // what is entered would race with the module's answer
+            field->setEnabled(false); // an edit would race with the module's answer
     }
 
-    // One question at a time, or a silent module would hold up everything else that the tab asks for.
+    // Sends one request at a time, so that they don't pile up and delay the tab's other reads if the module is silent.
     void read() {
         if (waiting_ || (configured_ && type_->currentIndex() < 0))
             return;
@@ -114,14 +114,14 @@ private:
                 const auto configuration = device.get_remote_configuration();
                 device.set_remote_configuration(type, configuration.minimum_repeats, configuration.callback_enabled);
             },
-            Ignore{}, configured_ ? OnFailure::report : OnFailure::count); // until then the tab writes by itself
+            Ignore{}, configured_ ? OnFailure::report : OnFailure::count); // at first the tab writes, not the user
     }
 
     void take_input(int type, const RemoteInput &input) {
         if (input.repeats <= minimum_repeats_->value())
             return;
         const QString last = std::exchange(last_inputs_[type], input.text);
-        if (last.isNull() || last == input.text) // the first one may be from long before
+        if (last.isNull() || last == input.text) // the first input may be old
             return;
         log_->appendPlainText(input.text);
         log_->verticalScrollBar()->setValue(log_->verticalScrollBar()->maximum());
@@ -133,7 +133,7 @@ private:
     QSpinBox *minimum_repeats_;
     QPlainTextEdit *log_;
     QTimer timer_;
-    bool configured_ = false;            // the module has told which remotes it listens to
+    bool configured_ = false;            // the module's configuration has been read
     bool waiting_ = false;               // for an answer
     std::array<QString, 3> last_inputs_; // by type
 };

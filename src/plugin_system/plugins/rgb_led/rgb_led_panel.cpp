@@ -26,7 +26,7 @@ RGBLEDPanel::RGBLEDPanel(PluginBase &tab) : tab(tab), above_pickers(new QFormLay
     pickers->addSpacing(15);
     const auto add_quality = add_picker();
     hue_ = add_quality("H:", 359);
-    hue_->spin()->setMinimum(-1); // a grey has none
+    hue_->spin()->setMinimum(-1); // for greys, which have no hue
     saturation_ = add_quality("S:", 255);
     lightness_ = add_quality("L:", 255);
     for (const SliderSpin *control : {hue_, saturation_, lightness_})

@@ -11,7 +11,7 @@ struct Color {
     uint8_t r, g, b;
 };
 
-// Sets the colour of an LED: by its channels, by hue, saturation and lightness, or to one of eight.
+// Sets the colour of an LED: by its channels, by hue, saturation and lightness, or to one of eight presets.
 class RGBLEDPanel : public QWidget {
 public:
     explicit RGBLEDPanel(PluginBase &tab);
@@ -19,7 +19,7 @@ public:
     PluginBase &tab;
     QFormLayout *const above_pickers;
 
-    // The device confirms every colour while the tab runs.
+    // While the tab runs, the device confirms every colour, so that errors are noticed.
     void connect_led(const Access<Color> &color, int setter_id, OnFailure on_failure);
 
 private:
@@ -31,7 +31,7 @@ private:
     SliderSpinRow *red_, *green_, *blue_, *hue_, *saturation_, *lightness_;
     QLabel *const swatch_;
     SettingsGroup<Color> *color_ = nullptr;
-    bool setting_hsl_ = false; // then these controls stay as the user has set them
+    bool setting_hsl_ = false; // keeps the HSL controls as the user has set them
 };
 
 template <class Dev> void build_rgb_led(RGBLEDPanel &panel, const Dev &device) {

@@ -5,7 +5,7 @@
 
 namespace rgb_led_matrix {
 
-// Shows a colour, and lets the user choose another one.
+// Shows a colour. A click lets the user choose another one.
 class QColorButton : public QPushButton {
     Q_OBJECT
 

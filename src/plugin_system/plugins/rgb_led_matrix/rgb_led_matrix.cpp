@@ -15,7 +15,7 @@ using led_strip::Led;
 
 constexpr int SIZE = 8, NUM_LEDS = SIZE * SIZE;
 
-// One colour of all LEDs, row by row.
+// One colour channel of all LEDs, row by row.
 using Plane = std::vector<int>;
 struct Picture {
     Plane r = Plane(NUM_LEDS), g = Plane(NUM_LEDS), b = Plane(NUM_LEDS);
@@ -27,13 +27,13 @@ struct Picture {
     }
 };
 
-// The dot turns around at the end of each row.
+// The dot moves in a zigzag: it turns around at the end of each row.
 int get_led_of_dot(int dot) {
     const int row = dot / SIZE, column = dot % SIZE;
     return row * SIZE + (row % 2 == 0 ? column : SIZE - 1 - column);
 }
 
-// What the matrix shows next. The canvas shows it, too.
+// Returns the matrix's next picture. The canvas shows it, too.
 Picture make_picture(FrameAnimator &animator, ScribbleWidget *canvas, int speed) {
     Picture picture;
     if (animator.state() == FrameAnimator::STATE_COLOR_GRADIENT) {
@@ -66,7 +66,7 @@ void send_picture(const QuorbletRGBLEDMatrix &device, const Picture &picture) {
     device.set_blue(to_bytes(picture.b));
 }
 
-// The matrix shows frames only while the tab runs.
+// Frames are shown only while the tab runs: a duration of 0 stops them.
 void add_frame_duration(ControlRows &rows, const QuorbletRGBLEDMatrix &device) {
     PluginBase &tab = rows.tab;
     auto *duration = number(10, 32768, 100);

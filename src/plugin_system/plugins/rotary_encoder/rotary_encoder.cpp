@@ -5,7 +5,7 @@ namespace rotary_encoder {
 
 static void build(MeasuringPanel &panel, const QuorbletRotaryEncoder &device) {
     KnobWidget *dial = build_rotary_encoder(panel, device);
-    const bool inverted = panel.tab.firmware_version() < Version{2, 0, 2}; // which the callbacks never were
+    const bool inverted = panel.tab.firmware_version() < Version{2, 0, 2}; // only is_pressed(), not the callbacks
     panel.read_at_start([device] { return device.is_pressed(); },
                         [dial, inverted](bool pressed) { dial->set_pressed(pressed != inverted); });
 }

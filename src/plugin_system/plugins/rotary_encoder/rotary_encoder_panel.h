@@ -5,7 +5,7 @@
 
 namespace rotary_encoder {
 
-// Returns the dial, for the state that the encoder's button has at the start.
+// Returns the dial, on which the caller has to show the initial state of the encoder's button.
 template <class Dev> KnobWidget *build_rotary_encoder(MeasuringPanel &panel, const Dev &device) {
     constexpr qint64 STEPS_PER_TURN = 24;
     auto *dial = new KnobWidget;

@@ -9,9 +9,9 @@ using Message = std::array<char, 60>;
 
 constexpr int MAX_BYTES = std::tuple_size_v<Message>;
 
-// This generation has a switch for each sort of flow control.
+// Instead of a choice, this generation has a flag for each kind of flow control.
 static Access<Configuration> configuration_access(const QuorbletRS232 &device) {
-    // No item stands for both at once: then the selected one stays.
+    // There is no item for both flags at once, so they leave the selection unchanged.
     const auto selected = std::make_shared<uint8_t>(QuorbletRS232V2::FLOWCONTROL_OFF);
     return {[=]() -> Configuration {
                 const auto told = device.get_configuration();

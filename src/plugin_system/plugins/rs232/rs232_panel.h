@@ -4,10 +4,10 @@
 #include "plugin_system/parts/control_rows.h"
 #include "plugin_system/parts/serial_line.h"
 
-// A console, and below it rows for the configuration of the line and its errors, as both generations show them.
+// The tab of both generations: a console, and below it rows for the line's configuration and error counters.
 class RS232Panel : public ControlRows {
 public:
-    // Also says all that the first generation can be set to.
+    // Also holds the settings of the first generation.
     using Configuration = QuorbletRS232V2::Configuration;
 
     RS232Panel(PluginBase &tab, const SerialConsole::Options &options, const SerialOutput &output,

@@ -79,7 +79,7 @@ ModbusLog::ModbusLog(Side side) : side_(side) {
     model_.setHorizontalHeaderLabels(header);
     for (int column = 0; column < header.size(); ++column)
         resizeColumnToContents(column);
-    this->header()->setStretchLastSection(false); // columns grow with what they show, up to 2000 coils
+    this->header()->setStretchLastSection(false); // columns grow with their texts, which may list 2000 coils
     clear();
 }
 
@@ -114,14 +114,14 @@ void ModbusLog::add(const ModbusEvent &event) {
             row.last()->setForeground(Qt::black); // readable in dark themes too
     }
     model_.appendRow(row);
-    // Qt would measure all that is visible, again and again.
+    // Faster than resizeColumnToContents(), which would measure all visible rows each time.
     for (int column = 0; column < texts.size(); ++column) {
         const int width = MARGIN + fontMetrics().horizontalAdvance(texts[column]);
         setColumnWidth(column, std::max(columnWidth(column), width));
     }
     if (model_.rowCount() > KEPT_ROWS) {
         if (currentIndex().row() == 0)
-            setCurrentIndex({}); // or the view jumps to the row after it
+            setCurrentIndex({}); // otherwise the view jumps to the next row
         model_.removeRow(0);
     }
 }

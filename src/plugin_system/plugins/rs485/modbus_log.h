@@ -11,15 +11,15 @@ struct Failure;
 
 namespace rs485 {
 
-// Pseudo codes of ours, beside those that the module reports.
-constexpr int EXCEPTION_CODE_STREAM_OUT_OF_SYNC = -2; // what the message carried has arrived broken
+// Additional codes for the log, which the module doesn't report itself.
+constexpr int EXCEPTION_CODE_STREAM_OUT_OF_SYNC = -2; // a part of the message's data was lost
 constexpr int EXCEPTION_CODE_DEVICE_TIMEOUT = -3;
 
-// The functions of Modbus, with the numbers of the things that they are for. In a message these count from 1.
+// A Modbus function. The log shows coils and registers with numbers from first_number on, messages count them from 1.
 struct ModbusFunction {
     const char *name;
     int first_number;
-    int max_count = 0; // that can be read at once
+    int max_count = 0; // per read request
 
     int last_number() const { return first_number + 65535; }
 };
@@ -30,11 +30,11 @@ constexpr ModbusFunction READ_COILS{"Read Coils", 1, 2000},
     READ_DISCRETE_INPUTS{"Read Discrete Inputs", 100'001, 2000},
     READ_INPUT_REGISTERS{"Read Input Registers", 300'001, 125};
 
-// A request or a response. What isn't known is shown as "?".
+// A request or a response. Unknown numbers are shown as "?".
 struct ModbusEvent {
     bool is_request = false;
     std::optional<int> request_id;
-    QString slave_address; // for the log of a master
+    QString slave_address; // only shown in a master's log
     QString function;
     std::optional<int> address, count;
     QString data;
@@ -53,8 +53,8 @@ struct ModbusEvent {
 QString modbus_data(const std::vector<bool> &coils);         // "True False"
 QString modbus_data(const std::vector<uint16_t> &registers); // "0001 ABCD"
 
-// Counts it or tells the user, when the module didn't do what it was asked for. Returns whether it has not answered at
-// all, which belongs into the log.
+// Handles the failure of a call to the module: counts a time-out, and shows any other error to the user. Returns true
+// for a time-out, which the caller has to log.
 bool is_timeout(PluginBase &tab, const Failure &failure);
 
 class ModbusLog : public QTreeView {

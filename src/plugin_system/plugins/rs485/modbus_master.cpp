@@ -9,8 +9,8 @@ namespace rs485 {
 
 using Dev = QuorbletRS485;
 
-constexpr int SLACK_MS = 2600;         // that an answer may take beyond the module's own time-out
-constexpr size_t MAX_UNANSWERED = 255; // older ones share their number with newer ones
+constexpr int SLACK_MS = 2600;         // extra time for a response after the module's own time-out
+constexpr size_t MAX_UNANSWERED = 255; // request IDs are reused after that
 
 namespace {
 
@@ -85,7 +85,7 @@ ModbusMaster::ModbusMaster(PluginBase &tab, const Dev &device, ErrorCounter *str
     answer_timer_.setSingleShot(true);
     connect(&answer_timer_, &QTimer::timeout, this, &ModbusMaster::give_up_waiting);
     connect(&tab, &PluginBase::stopped, &answer_timer_, &QTimer::stop);
-    // What was under way may have been lost with the connection.
+    // The response to the last request may have been lost with the connection.
     connect(&tab, &PluginBase::started, this, [this] {
         end_sending();
         send_button_->setEnabled(true);
@@ -98,7 +98,7 @@ void ModbusMaster::add_controls() {
         number_label_->reserve({function.number_label});
         value_label_->reserve({function.value_label});
     }
-    slave_address_->setObjectName("spin_requested_slave_address"); // there is another for the module's own
+    slave_address_->setObjectName("spin_requested_slave_address"); // the module's own address has a field, too
     named(number_, "Entity Number");
     register_->setMaximum(65'535);
     list_->setEditable(true);
@@ -170,7 +170,7 @@ ModbusRequest ModbusMaster::take_request() const {
             request.coils.push_back(digit == '1');
         break;
     case Value::registers:
-        registers_validator_.fixup(list); // the last one may lack digits
+        registers_validator_.fixup(list); // completes the last register
         for (const QString &digits : list.split(' ', Qt::SkipEmptyParts))
             request.registers.push_back(digits.toUShort(nullptr, 16));
         break;
@@ -227,7 +227,7 @@ void ModbusMaster::end_sending() {
 }
 
 void ModbusMaster::give_up_waiting() {
-    log_->add(unanswered_.back().response().with_exception(EXCEPTION_CODE_DEVICE_TIMEOUT)); // it may still come
+    log_->add(unanswered_.back().response().with_exception(EXCEPTION_CODE_DEVICE_TIMEOUT)); // it may still arrive
     send_button_->setEnabled(true);
 }
 

@@ -15,18 +15,18 @@ namespace rs485 {
 struct ModbusRequest {
     int slave_address;
     int address;                     // counts from 1
-    int count;                       // of what is read or written
+    int count;                       // of values to read or write
     std::vector<bool> coils;         // to write
     std::vector<uint16_t> registers; // to write
 };
 
-// Asks the slaves on the bus, one request at a time. The log has each request with its response.
+// Sends requests to the slaves on the bus, one at a time, and logs them with their responses.
 class ModbusMaster : public QWidget {
 public:
     ModbusMaster(PluginBase &tab, const QuorbletRS485 &device, ErrorCounter *stream_errors,
                  std::function<bool()> is_master);
 
-    // For the caller to place, and to keep like the module's other settings.
+    // The caller places both, and saves the time-out with the module's other settings.
     ModbusLog *log() const { return log_; }
     QSpinBox *request_timeout() const { return request_timeout_; }
 
@@ -55,7 +55,7 @@ private:
     QSpinBox *const slave_address_, *const request_timeout_;
     FixedSizeLabel *const number_label_, *const value_label_;
     LeadingZeroSpinBox *const number_;
-    QStackedWidget *const values_; // the inputs for what a request carries; each function has one
+    QStackedWidget *const values_; // inputs for a request's values; each function uses one
     QSpinBox *const count_;
     SpinBoxHex *const register_;
     QComboBox *const coil_, *const list_;
@@ -63,10 +63,10 @@ private:
     const HexValidator registers_validator_{246, 4};
     QPushButton *const send_button_;
 
-    bool sending_ = false;                     // until the module has told the number of the request
-    std::vector<ModbusEvent> early_responses_; // that came meanwhile
+    bool sending_ = false;                     // until the request's ID is known
+    std::vector<ModbusEvent> early_responses_; // received while sending_
     std::vector<ModbusEvent> unanswered_;
-    QTimer answer_timer_; // for the last of them
+    QTimer answer_timer_; // time-out of the latest request
 };
 
 } // namespace rs485

@@ -58,7 +58,7 @@ static std::vector<uint16_t> make_registers(int count) {
     return registers;
 }
 
-// What a master writes, as a list. There is none if it has arrived broken.
+// Return the values that a master writes, or nullopt if some of them were lost.
 static std::optional<std::vector<bool>> as_list(bool coil) {
     return std::vector{coil};
 }

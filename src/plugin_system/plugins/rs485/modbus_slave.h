@@ -7,12 +7,12 @@
 
 namespace rs485 {
 
-// Shows what a master on the bus asks the module, and answers with made-up data if the user wants it.
+// Logs the requests of a master on the bus, and answers them with made-up data if the user wants that.
 class ModbusSlave : public QWidget {
 public:
     ModbusSlave(PluginBase &tab, const QuorbletRS485 &device, ErrorCounter *stream_errors);
 
-    // For the caller to place, and to keep like the module's other settings.
+    // The caller places both, and saves the address with the module's other settings.
     ModbusLog *log() const { return log_; }
     QSpinBox *address() const { return address_; }
 

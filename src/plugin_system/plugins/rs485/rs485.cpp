@@ -10,16 +10,16 @@ namespace rs485 {
 
 using Dev = QuorbletRS485;
 
-constexpr int MAX_BYTES = 65535; // of a line
+constexpr int MAX_BYTES = 65535; // per line
 constexpr int UNKNOWN_MODE = -1;
 
-// What "Save Configuration" saves.
+// The settings that "Save Configuration" writes.
 struct Configuration : Dev::RS485Configuration, Dev::ModbusConfiguration {
     uint8_t mode;
 };
 
-// The mode that the module has told last. The selected one differs from it until the configuration is saved. Only the
-// tab's background calls write it.
+// The module's mode, as last read. The selected mode may differ until the configuration is saved. Written only by the
+// tab's queued calls.
 using ConfiguredMode = std::shared_ptr<std::atomic<int>>;
 
 static Access<Configuration> configuration_access(PluginBase &tab, const Dev &device, const ConfiguredMode &mode) {
@@ -38,7 +38,7 @@ static Access<Configuration> configuration_access(PluginBase &tab, const Dev &de
                     if (configuration.mode != Dev::MODE_RS485)
                         device.set_modbus_configuration(configuration.slave_address,
                                                         configuration.master_request_timeout);
-                    read_mode(); // the only one that the module answers
+                    read_mode(); // fails if the module is silent, unlike the unconfirmed setters
                 } catch (const Error &) {
                     tell_failure();
                     throw;
@@ -46,7 +46,7 @@ static Access<Configuration> configuration_access(PluginBase &tab, const Dev &de
             }};
 }
 
-// Each mode has its own view of what is on the line, and its own controls below. The configuration is always there.
+// Each mode has a page: a view of the traffic, and controls below it. The configuration is always visible.
 class Panel final : public ControlRows {
 public:
     Panel(PluginBase &tab, const Dev &device) : Panel(tab, device, new QVBoxLayout) {}
@@ -73,12 +73,12 @@ private:
     QVBoxLayout *const views_;
     QHBoxLayout *const controls_;
     std::vector<Page> pages_;
-    std::vector<QWidget *> modbus_counters_; // with their labels
+    std::vector<QWidget *> modbus_counters_; // including their labels
 };
 
 Panel::Panel(PluginBase &tab, const Dev &device, QVBoxLayout *above)
     : ControlRows(tab, above),
-      console_(new SerialConsole({.input = 3 * MAX_BYTES, // two digits and a blank for each
+      console_(new SerialConsole({.input = 3 * MAX_BYTES, // two digits and a space per byte
                                   .history = 65534,
                                   .takes_bytes = true})),
       master_(new ModbusMaster(tab, device, stream_errors_,
@@ -119,7 +119,7 @@ void Panel::add_configuration(const Dev &device) {
     connect(mode, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [=, this] { show_mode(mode->currentIndex() < 0 ? UNKNOWN_MODE : mode->currentData().toInt()); });
 
-    // Two of the controls stand on the page of their mode.
+    // Two of the controls already have a place on the page of their mode.
     const auto place_rest = [place = place()](const QString &label, QWidget *control, const QString &unit) {
         if (!control->parentWidget())
             place(label, control, unit);
@@ -141,7 +141,7 @@ void Panel::add_configuration(const Dev &device) {
         if (const int querying = mode->findData(UNKNOWN_MODE); querying >= 0)
             mode->removeItem(querying);
     });
-    // Shows what the module has made of it.
+    // Shows the values that the module actually uses.
     configuration->on_written([configuration](const Configuration &) { configuration->read(); });
 }
 
@@ -160,7 +160,7 @@ QLayout *Panel::make_counters(const Dev &device) {
         label->setBuddy(counter);
         add(label, counter);
     };
-    // The counts have the order of their labels.
+    // The labels are in the order of the getter's counts.
     const auto poll_counts = [&](auto getter, const QStringList &labels) {
         std::vector<ErrorCounter *> shown;
         for (const QString &label : labels)
@@ -189,7 +189,7 @@ void Panel::show_mode(int mode) {
         page.controls->setVisible(page.mode == mode);
     }
     const bool is_modbus = mode == Dev::MODE_MODBUS_MASTER_RTU || mode == Dev::MODE_MODBUS_SLAVE_RTU;
-    console_->setHidden(is_modbus); // what arrives can be read before the mode is known
+    console_->setHidden(is_modbus); // received text is shown even before the mode is known
     for (QWidget *counter : modbus_counters_)
         counter->setVisible(is_modbus);
 }

@@ -73,7 +73,7 @@ ColorButton *SegmentPanel::add_lamp(size_t segment, const QString &name, const Q
     lamp->setAccessibleName(name);
     lamp->initialize(REDS, UNLIT, {}, style);
     lamp->setGeometry(place);
-    lamp->setFocusPolicy(Qt::TabFocus); // after a click the frame of the focus would only disturb
+    lamp->setFocusPolicy(Qt::TabFocus); // no focus frame after a click
     connect(lamp, &ColorButton::clicked, this, [this, segment] { switch_segment(segment); });
     return lamps_[segment] = lamp;
 }
@@ -123,7 +123,7 @@ void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &d
     });
     tab.on_callback(display.counter_finished, [=, &tab] {
         following->stop();
-        // An answer that is still on its way may be older than the last value.
+        // Waits for pending answers first, which may be older than the counter's last value.
         tab.read_for(panel, [] {}, [picture = display.picture] { picture->read(); });
     });
 

@@ -7,24 +7,24 @@
 
 namespace segment_display {
 
-// Which segments are lit. A digit has eight: clockwise from the top, then the middle one and the decimal point. After
-// the four digits come the dots of the colon and the tick mark.
+// The lit segments. A digit has eight: clockwise from the top, then the middle one and the decimal point. After the
+// four digits come the two dots of the colon and the tick mark.
 using Picture = std::array<bool, 35>;
 constexpr size_t DIGIT_SEGMENTS = 8, COLON = 32, TICK = 34;
 
-// Whether there are points and a tick mark, and whether the dots of the colon are segments of their own.
+// colon_as_one: no decimal points and no tick mark; both dots of the colon are switched together.
 enum class Dots { colon_as_one, each };
 
-// The display as it looks. The user switches a segment by clicking it.
+// A picture of the display. The user switches a segment by clicking it.
 class SegmentPanel : public QWidget {
 public:
     using Listener = std::function<void(const Picture &picture)>;
 
     explicit SegmentPanel(Dots dots);
 
-    void show_picture(const Picture &picture); // until then nobody can change it
+    void show_picture(const Picture &picture); // enables the panel, too
     void show_brightness(int brightness);
-    void on_change(Listener f) { change_ = std::move(f); } // gets the picture that the user wants
+    void on_change(Listener f) { change_ = std::move(f); } // f gets the picture that the user wants
 
 private:
     ColorButton *add_lamp(size_t segment, const QString &name, const QRect &place, ColorButton::Style style);
@@ -47,7 +47,7 @@ struct SegmentDisplay {
     Callback<> counter_finished;
 };
 
-// Controls that let the display count. The panel shows it, until the user changes the picture.
+// Adds controls for the display's counter. The panel follows it until the user changes the picture, which ends it.
 void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &display);
 
 } // namespace segment_display

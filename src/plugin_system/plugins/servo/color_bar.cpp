@@ -6,7 +6,7 @@
 
 namespace servo {
 
-// As far from one colour to the other as the share says, around the circle of hues.
+// Interpolates between the colours in HSV. share runs from 0 to 1.
 static QColor mix(const QColor &from, const QColor &to, double share) {
     const auto component = [share](int from, int to) { return from + int(share * (to - from) + 0.5); };
     return QColor::fromHsv(component(from.hue(), to.hue()), component(from.saturation(), to.saturation()),

@@ -4,7 +4,7 @@
 
 namespace servo {
 
-// A bar that is filled from its lower or right end, in colours that run from one to another.
+// A bar that is filled from its lower or right end, with a colour gradient.
 class ColorBar : public QWidget {
 public:
     explicit ColorBar(Qt::Orientation orientation, QWidget *parent = nullptr);

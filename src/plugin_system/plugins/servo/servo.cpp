@@ -11,7 +11,7 @@ namespace {
 
 constexpr int OUTPUTS = 7, ALL_OUTPUTS = 255;
 
-// What the driver has told last. Of a disabled output only that.
+// The driver's values, as last read. Those of disabled outputs aren't updated.
 struct Status {
     struct Output {
         bool enabled;
@@ -86,7 +86,7 @@ void add_status(ServoPanel &panel, const QuorbServo &device) {
     const auto read = [device, selected = panel.selected(), status = std::make_shared<Status>()] {
         try {
             status->read(device, *selected);
-        } catch (const Error &) { // what has been read so far is shown
+        } catch (const Error &) { // show the values read so far
         }
         return *status;
     };

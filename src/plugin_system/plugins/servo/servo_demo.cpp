@@ -4,7 +4,7 @@
 
 namespace servo {
 
-constexpr int MAXIMUM = 65535; // at once
+constexpr int MAXIMUM = 65535; // velocity and acceleration without limit
 
 ServoDemo::ServoDemo(PluginBase &tab, const QuorbServo &device) : QObject(&tab), device_(device) {}
 
@@ -49,7 +49,7 @@ void ServoDemo::next_step() {
                 device.set_acceleration(output, move.acceleration);
                 device.set_velocity(output, move.velocity);
                 device.set_position(output, move.position);
-            } catch (const Error &) { // the others move without it
+            } catch (const Error &) { // the other servos move all the same
             }
         }
     };

@@ -9,8 +9,8 @@
 
 namespace servo {
 
-// Moves all servos of a driver to show what they can do: from end to end, in steps that get faster, slowly, and at
-// random. Then it starts again.
+// Moves all servos of a driver as a demonstration: from end to end, in steps that get faster, slowly, and at random.
+// Then starts again.
 class ServoDemo : public QObject {
 public:
     struct Move {
@@ -26,7 +26,7 @@ public:
 
     ServoDemo(PluginBase &tab, const QuorbServo &device);
 
-    void set_running(bool running); // goes on where it was stopped
+    void set_running(bool running); // continues where it was stopped
     bool is_running() const { return *running_; }
 
     static Step make_step(int number, QRandomGenerator &random);

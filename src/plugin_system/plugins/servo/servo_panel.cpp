@@ -57,7 +57,7 @@ void ServoPanel::show_degrees(int minimum, int maximum) {
             grid->knob(output)->set_degrees(minimum, maximum);
     }
     position_settings_->set_limits([=, this] { position_->set_range(minimum, maximum); });
-    position_settings_->show_again(); // the old limits may have hidden it
+    position_settings_->show_again(); // the old limits may have clamped it
 }
 
 } // namespace servo

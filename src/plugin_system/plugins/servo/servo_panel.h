@@ -7,16 +7,16 @@
 
 namespace servo {
 
-// What differs between drivers for servos, beside their functions.
+// Differences between servo drivers, apart from their functions.
 struct ServoDriver {
     int outputs;
-    int all_outputs;                   // the number that stands for all
-    WriteBack write_back;              // of what is read when an output is selected
+    int all_outputs;                   // output number that stands for all outputs
+    WriteBack write_back;              // after an output was selected and read
     int longest_pulse, longest_period; // µs
-    QString level;                     // what the grid shows beside the velocity
+    QString level;                     // title of the grid's last column
 };
 
-// The tab of a driver for servos. The controls are for the selected output, or for all of them; the grid shows each.
+// The tab of a servo driver. The controls apply to the selected output, or to all of them. The grid shows each output.
 class ServoPanel : public MotorPanel {
 public:
     explicit ServoPanel(PluginBase &tab) : ServoPanel(tab, new ServoStatusGrid) {}
@@ -24,7 +24,7 @@ public:
     ServoStatusGrid *const grid;
 
     void add_outputs(const ServoDriver &driver);
-    // The number that the device knows the selected output by. Any thread may read it.
+    // The device's number for the selected output, or for all outputs. Can be read by any thread.
     std::shared_ptr<const std::atomic<int>> selected() const { return selected_; }
     bool is_all_selected() const { return *selected_ == driver_.all_outputs; }
 
@@ -32,12 +32,12 @@ public:
         return MotorPanel::add_slider(title, {.maximum = maximum, .page_step = page_step, .arrows = false});
     }
 
-    // The device is asked in the order in which these are added.
+    // The settings are read in the order of these calls.
     template <class F> void add_enabled(F make_access);
     template <class Dev> void add_position(const Dev &device);
     template <class Dev> void add_period(const Dev &device);
-    template <class Dev> void add_limits(const Dev &device); // of the degrees and pulses
-    // make_access gets the number of an output. For controls that have their place.
+    template <class Dev> void add_limits(const Dev &device); // of the degrees and pulse widths
+    // For controls that are already in a layout. make_access gets the number of an output.
     template <class F> auto *add_output_settings(F make_access, WriteBack write_back);
 
 private:
@@ -60,13 +60,13 @@ private:
     SettingsGroup<int16_t> *position_settings_ = nullptr;
 };
 
-// For add_output_settings.
+// Returns a make_access function for add_output_settings().
 template <class Dev, class Getter, class Setter> auto output_access(const Dev &device, Getter get, Setter set) {
     return [=](int output) { return access(device, get, set, output); };
 }
 
 template <class F> auto *ServoPanel::add_output_settings(F make_access, WriteBack write_back) {
-    // An output that stands outside of the limits of the one that was selected before moves into them.
+    // If an output is beyond the limits of the previously selected one, selecting it moves it into them.
     const SettingsOptions options{
         .write_back = write_back, .on_failure = OnFailure::ignore, .keep_in_limits = write_back != WriteBack::never};
     auto *settings = new SettingsGroup(tab, make_access(*selected_), {}, options);
@@ -105,7 +105,7 @@ template <class Dev> void ServoPanel::add_period(const Dev &device) {
 }
 
 template <class Dev> void ServoPanel::add_limits(const Dev &device) {
-    // Connected before the settings, because the device has to hear of the position first.
+    // Connected before the settings, so that a clamped position is written before the new limits.
     for (const QSpinBox *limit : {degrees_.minimum, degrees_.maximum})
         connect(limit, &QSpinBox::editingFinished, this, &ServoPanel::limit_position);
 

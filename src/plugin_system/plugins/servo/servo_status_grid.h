@@ -10,15 +10,14 @@
 
 namespace servo {
 
-// Shows where a servo stands.
 class PositionKnob : public KnobWidget {
 public:
     PositionKnob();
 
-    void set_degrees(int minimum, int maximum); // of its range, in °/100
+    void set_degrees(int minimum, int maximum); // limits of the scale, in °/100
 };
 
-// What the outputs for servos do, one in each row.
+// Shows the state of the servo outputs, one per row.
 class ServoStatusGrid : public QWidget {
 public:
     ServoStatusGrid();

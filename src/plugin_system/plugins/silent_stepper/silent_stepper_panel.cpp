@@ -37,7 +37,7 @@ Place add_settings_page(QTabWidget *pages, int index, const QString &title) {
     pages->insertTab(index, page, title);
     return [grid](const QString &text, QWidget *control, const QString &unit) {
         const int row = grid->rowCount();
-        if (text.isEmpty()) // the control says what it is
+        if (text.isEmpty()) // the control has a text of its own
             return grid->addWidget(control, row, 0, 1, 3);
         auto *label = new QLabel(text);
         label->setBuddy(named(control, text));

@@ -4,7 +4,6 @@
 
 #include "plugin_system/plugins/stepper/stepper_drive_panel.h"
 
-// What a driver tells of its state.
 class DriverStatusPage : public QWidget {
 public:
     DriverStatusPage();
@@ -31,7 +30,7 @@ private:
 Place add_settings_page(QTabWidget *pages, int index, const QString &title);
 void add_step_resolution(QFormLayout *form, QComboBox *resolution, QCheckBox *interpolation);
 
-// The whole tab of a quiet driver, which has many settings and takes those of a page in one call.
+// Builds the tab of a silent driver, which has many settings and takes those of a page in one call.
 template <class Dev>
 QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, const Access<bool> &enabled,
                                  const QString &under_voltage_type) {
@@ -50,7 +49,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
                                  {.on_failure = OnFailure::ignore, .when = WriteWhen::each_step});
     };
 
-    // The device is asked in this order.
+    // The settings are read in this order.
     using Step = typename Dev::StepConfiguration;
     QComboBox *resolution = choice({"256", "128", "64", "32", "16", "8", "4", "2 (half step)", "1 (full step)"});
     QCheckBox *interpolation = flag("Interpolate");

@@ -9,7 +9,7 @@
 namespace sound_pressure_level {
 
 constexpr int HIGHEST_FREQUENCY = 20'480; // Hz
-constexpr int DRAW_AFTER_MS = 40;         // up to 80 spectra a second come, which nobody can tell apart
+constexpr int DRAW_AFTER_MS = 40;         // up to 80 spectra arrive per second, too fast to see
 
 class Spectrum : public PlotWidget {
 public:
@@ -27,10 +27,10 @@ public:
         connect(&drawing_, &QTimer::timeout, this, &Spectrum::draw);
     }
 
-    // With slow decay peaks stay a while.
+    // With slow_decay, levels fall slowly, so that peaks stay visible for a while.
     void show_spectrum(const std::vector<uint16_t> &magnitudes, bool slow_decay) {
         const size_t size = magnitudes.size();
-        // The more values, the fewer spectra a second: this makes always 40 dB a second.
+        // The more values a spectrum has, the fewer arrive per second, so this is always 40 dB per second.
         const double decay = double(size) / 128;
         levels_.resize(size);
         for (size_t i = 0; i < size; ++i) {
@@ -94,7 +94,7 @@ static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) 
             if (magnitudes && !magnitudes->empty())
                 spectrum->show_spectrum(*magnitudes, slow_decay->isChecked());
         });
-        tab.queue([device] { device.set_spectrum_callback_configuration(1); }); // each one once
+        tab.queue([device] { device.set_spectrum_callback_configuration(1); }); // report each spectrum once
     });
     QObject::connect(&tab, &PluginBase::stopped, spectrum, [&tab, device] {
         device.register_callback(device.CALLBACK_SPECTRUM, {});

@@ -13,7 +13,7 @@ const QString RECTIFICATION_WARNING =
     "suggest that you do not enable synchronous rectification. Otherwise the Quorb may not be able to cope with the "
     "load and overheat.";
 
-// Warns the user before it is checked.
+// A check box that shows a warning before the user can check it.
 class RectificationBox : public QCheckBox {
 public:
     explicit RectificationBox(std::function<void()> on_refusal)
@@ -22,7 +22,7 @@ public:
     }
 
 private:
-    void nextCheckState() override { // by a click or key of the user
+    void nextCheckState() override { // called for clicks and keys
         if (isChecked())
             return setChecked(false);
         QMessageBox *question = ask(
@@ -62,7 +62,7 @@ void add_step_mode(StepperDrivePanel &panel, const QuorbStepper &device) {
                      .add_settings<uint8_t>({get_mode, [device](uint8_t mode) { device.set_step_mode(mode); }},
                                             WriteBack::changed)
                      ->add({}, modes);
-    // Other programs may change it.
+    // Other programs may change the mode.
     panel.tab.poll(
         get_mode,
         [mode](uint8_t present) {

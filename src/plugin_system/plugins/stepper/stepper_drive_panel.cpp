@@ -33,7 +33,7 @@ void StepperDrivePanel::set_enabled(bool enabled) {
 }
 
 void StepperDrivePanel::set_move(Move move) {
-    // Whoever started it with the keyboard can stop it at once. Qt would take the next button, which is another's.
+    // Lets keyboard users stop the move at once. Qt would focus the next button, which does something else.
     if (move == TO_POSITION && std::ranges::any_of(go_, &QWidget::hasFocus))
         brakes_.front()->setFocus();
     const auto enable = [this](const std::vector<QWidget *> &buttons, bool possible) {

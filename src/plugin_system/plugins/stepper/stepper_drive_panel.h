@@ -5,21 +5,21 @@
 #include "plugin_system/parts/motor_panel.h"
 #include "plugin_system/parts/value_dialog_button.h"
 
-// What differs between drivers for stepper motors, beside their functions.
+// Differences between stepper motor drivers, apart from their functions.
 struct StepperDriver {
     Access<bool> enabled;
     QString position_title, current_title;
-    bool names_velocity;                 // beside the dial, also as a number
+    bool names_velocity;                 // shows the velocity as a number, too
     int lowest_current, highest_current; // mA
-    QString under_voltage_type;          // of the message
+    QString under_voltage_type;          // type of the under-voltage message
 };
 
-// The tab of a driver for a stepper motor. A move to a position has to end, or be stopped, before the next command.
+// The tab of a stepper motor driver. A move to a position has to end, or be stopped, before the next command.
 class StepperDrivePanel : public SpeedPanel {
 public:
     explicit StepperDrivePanel(PluginBase &tab);
 
-    // The device is asked in the order in which these and the kind's own settings are added.
+    // Values are read in the order of these calls and of those that add the device kind's own settings.
     template <class Dev> void add_speed(const Dev &device);
     template <class Dev> void add_drive(const Dev &device, const StepperDriver &driver);
 

@@ -11,7 +11,7 @@ template <class Dev> void build_temperature_ir(MeasuringPanel &panel, const Dev 
     panel.tab.poll([device] { return device.get_object_temperature(); },
                    [plot](qint64 temperature) { plot->set_value(1, temperature); }, 250);
 
-    // As a fraction of 65535.
+    // In units of 1/65535.
     panel.add_settings(access(device, &Dev::get_emissivity, &Dev::set_emissivity))
         ->add("Emissivity:", number(6553, 65535, 65535));
     panel.center_controls();

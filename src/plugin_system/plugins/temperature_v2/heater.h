@@ -2,7 +2,7 @@
 
 #include "plugin_system/parts/measuring_panel.h"
 
-// The heater with which a climate sensor can be tested.
+// Adds a check box for the heater, which serves to test a climate sensor.
 template <class Dev> void add_heater(MeasuringPanel &panel, const Dev &device) {
     static_assert(Dev::HEATER_CONFIG_DISABLED == 0 && Dev::HEATER_CONFIG_ENABLED == 1);
     panel

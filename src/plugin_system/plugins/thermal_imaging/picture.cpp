@@ -70,7 +70,7 @@ void Picture::show_high_contrast_image(std::span<const uint8_t> greys) {
 void Picture::show_temperature_image(std::span<const uint16_t> temperatures) {
     high_contrast_ = false;
     const auto [minimum, maximum] = std::ranges::minmax(temperatures);
-    const int range = std::max(1, maximum - minimum); // all may be equal
+    const int range = std::max(1, maximum - minimum); // all pixels may be equal
     for (int row = 0; row < IMAGE_HEIGHT; ++row)
         std::ranges::transform(temperatures.subspan(size_t(row * IMAGE_WIDTH), IMAGE_WIDTH), image_.scanLine(row),
                                [&](int temperature) { return uint8_t((temperature - minimum) * 255 / range); });

@@ -36,7 +36,7 @@ void ThermalImage::paintEvent(QPaintEvent *) {
         draw_spotmeter(painter, roi->for_device());
 }
 
-// A cross in the middle, and ticks along the edges at the corners.
+// Draws a cross in the middle, and ticks along the edges at the corners.
 void ThermalImage::draw_spotmeter(QPainter &painter, const Roi::Corners &corners) const {
     const int size = image_pixel_size_, middle = size / 2, tick = size;
     const int left = corners[0] * size + middle + 1, top = corners[1] * size + middle + 1;
@@ -146,7 +146,7 @@ ResizableThermalView::ResizableThermalView(Picture &picture) : ThermalView(pictu
 void ResizableThermalView::resizeEvent(QResizeEvent *event) {
     ThermalView::resizeEvent(event);
     const int size = std::min(width() / IMAGE_WIDTH, (height() - height_without_image()) / IMAGE_HEIGHT);
-    // An odd size has a middle, where the regions' lines run.
+    // The size has to be odd, since the regions' lines run through the middle of the pixels.
     set_image_pixel_size(std::max(SMALLEST_PIXEL_SIZE, size % 2 == 0 ? size - 1 : size));
 }
 

@@ -6,12 +6,12 @@
 
 namespace thermal_imaging {
 
-// The enlarged picture with its regions of interest. Dragging selects a region if the picture says so.
+// The enlarged picture with its regions of interest. Dragging selects a region if picture.selecting() is set.
 class ThermalImage : public QWidget {
 public:
     ThermalImage(Picture &picture, QWidget *parent);
 
-    void set_image_pixel_size(int size); // screen pixels for each of the camera's
+    void set_image_pixel_size(int size); // screen pixels per camera pixel
     int image_pixel_size() const { return image_pixel_size_; }
 
 protected:
@@ -44,7 +44,7 @@ private:
     Picture &picture_;
 };
 
-// The image, below it its lowest and highest temperature and the palette.
+// The image, with its lowest and highest temperature and the palette below it.
 class ThermalView : public QWidget {
 public:
     explicit ThermalView(Picture &picture);
@@ -61,7 +61,7 @@ private:
     QWidget *minmax_;
 };
 
-// The same as large as the window allows.
+// A ThermalView whose image is as large as the window allows.
 class ResizableThermalView final : public ThermalView {
 public:
     explicit ResizableThermalView(Picture &picture);

@@ -20,7 +20,7 @@
 
 namespace thermal_imaging {
 
-// Images a second, over the last ten.
+// Images per second, averaged over the last ten.
 class FrameRate {
 public:
     void clear() { times_.clear(); }
@@ -39,7 +39,7 @@ private:
     std::deque<std::chrono::steady_clock::time_point> times_;
 };
 
-// What the module tells after each image.
+// Shows the statistics, which are read after each image.
 class Statistics {
 public:
     using Values = QuorbletThermalImaging::Statistics;
@@ -64,7 +64,7 @@ public:
         spotmeter_[1]->setText(kelvin_to_degstr(mean, values.resolution));
         spotmeter_[2]->setText(kelvin_to_degstr(maximum, values.resolution));
         pixel_count_->setText(QString::number(count));
-        // The camera's own temperatures have always the finer resolution.
+        // The temperatures of the camera itself always have the finer resolution.
         for (size_t i = 0; i < camera_.size(); ++i)
             camera_[i]->setText(
                 kelvin_to_degstr(values.temperatures[i], QuorbletThermalImaging::RESOLUTION_0_TO_655_KELVIN));
@@ -122,7 +122,7 @@ private:
     bool statistics_awaited_ = false;
     bool streaming_ = false;
     QTimer write_again_;
-    // From before the stream; the module gets it back. Only the tab's calls touch it, which run one after the other.
+    // The module's setting before the stream, to be restored. Used only by the tab's queued calls, which run in order.
     const std::shared_ptr<std::optional<int>> previous_image_transfer_config_ = std::make_shared<std::optional<int>>();
 };
 
@@ -152,7 +152,7 @@ ThermalImaging::ThermalImaging(IPConnection &ipcon, std::shared_ptr<DeviceInfo> 
     scroll_area->setWidget(groups);
     scroll_area->setFrameShape(QFrame::NoFrame);
     scroll_area->viewport()->setAutoFillBackground(false);
-    groups->setAutoFillBackground(false); // pages of a tab widget have a colour of their own
+    groups->setAutoFillBackground(false); // keep the colour of the tab widget's page
     scroll_area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroll_area->setMinimumWidth(groups->minimumSizeHint().width() +
                                  scroll_area->verticalScrollBar()->sizeHint().width());
@@ -196,7 +196,7 @@ QLayout *ThermalImaging::make_image_column() {
     auto *interpolation = add_row(form, "Interpolation:", choice({"Smooth (Bilinear)", "None (Nearest Neighbor)"}));
     connect(interpolation, qOverload<int>(&QComboBox::currentIndexChanged), picture_,
             [this](int index) { picture_->set_smooth(index == 0); });
-    form->setVerticalSpacing(3); // the window shows all as it opens
+    form->setVerticalSpacing(3); // lets everything fit into the initial window
 
     fps_ = named(new FixedSizeLabel("..."), "FPS:");
     auto *below_view = new QHBoxLayout;
@@ -245,7 +245,7 @@ void ThermalImaging::add_range(QGroupBox *group) {
         ->add("Range:", range);
 }
 
-// A region that is selected on the picture. corners_of returns its place in the settings.
+// Adds a region that the user can select on the picture. corners_of returns a reference to it in the settings.
 template <class Record, class F>
 void ThermalImaging::add_roi(QGroupBox *group, RoiKind kind, SettingsGroup<Record> *settings, F corners_of) {
     auto *text = named(new FixedSizeLabel("TBD"), "Region of Interest:");
@@ -263,7 +263,7 @@ void ThermalImaging::add_roi(QGroupBox *group, RoiKind kind, SettingsGroup<Recor
 
     settings->follow([=, this](const Record &record) {
         forbid(select, settings, false);
-        // One that was dragged from right to left stays so.
+        // Keep the region if only the order of its corners differs.
         const Roi::Corners &told = corners_of(record);
         if (const auto &roi = picture_->roi(kind); !roi || roi->for_device() != told)
             picture_->set_roi(kind, Roi::from_device(told));
@@ -329,7 +329,7 @@ void ThermalImaging::stop_stream() {
         if (!*previous)
             return;
         device.set_image_transfer_config(**previous);
-        previous->reset(); // without a connection it is kept for later
+        previous->reset(); // not reached without a connection, so a later stop restores it
     });
 }
 
@@ -338,7 +338,7 @@ void ThermalImaging::on_image(Callback<std::optional<std::vector<Pixel>>> callba
     on_callback(callback, [this, show](const std::optional<std::vector<Pixel>> &image) {
         fps_->setText(frame_rate_.add(std::chrono::steady_clock::now()));
         if (!image || image->size() != IMAGE_WIDTH * IMAGE_HEIGHT)
-            return; // a part was lost
+            return; // a part of the image was lost
         show(*image);
         read_statistics();
     });

@@ -6,7 +6,7 @@ struct PowerButtons {
     QString save_configuration, clear;
 };
 
-// Voltage, current and power, and how they are measured. More buttons may stand beside the one that clears the plots.
+// Plots voltage, current and power, and adds their settings. more_buttons stand beside the one that clears the plots.
 template <class Dev>
 void build_power_meter(MeasuringPanel &panel, const Dev &device, const PowerButtons &texts,
                        const std::vector<Control> &more_buttons = {}) {

@@ -6,7 +6,7 @@ namespace voltage_current_v2 {
 
 using Dev = QuorbletVoltageCurrentV2;
 
-// "-5 mV", "999 mV", "5.0 V"
+// Returns e.g. "-5 mV", "999 mV" or "5.0 V".
 static QString live_text(int milli, const QString &unit) {
     return milli < 1000 ? QString("%1 m%2").arg(milli).arg(unit) : shortest(milli / 1000.0) + " " + unit;
 }
@@ -23,8 +23,8 @@ static TabDialog *make_calibration(PluginBase &tab, const Dev &device) {
     show_live("Current:", "A", &Dev::get_current);
     show_live("Power:", "W", &Dev::get_power);
 
-    // The measured value becomes the divisor. It is read just before it is written: an older one might still be
-    // corrected by the calibration that was removed.
+    // The measured value becomes the divisor. It is read just before the write, since an earlier reading may still
+    // include the calibration that was removed.
     const auto calibrate = [device](auto getter, auto write) -> QString {
         const int measured = std::invoke(getter, device);
         if (measured < 1 || measured > std::numeric_limits<uint16_t>::max())
