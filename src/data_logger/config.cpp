@@ -19,7 +19,7 @@ static json read_file(const std::string &file_name) {
     if (!file)
         throw std::system_error(errno, std::generic_category(), "Could not open " + file_name);
     const std::string bytes{std::istreambuf_iterator(file), {}}; // throws if it can't be read
-    // Copying and writing a tree takes more of the stack with each level.
+    // Copying and writing a tree is recursive, so deep nesting could overflow the stack.
     constexpr int DEPTH_LIMIT = 100;
     const auto check_depth = [](int depth, json::parse_event_t, const json &) {
         if (depth > DEPTH_LIMIT)
@@ -29,7 +29,7 @@ static json read_file(const std::string &file_name) {
     return json::parse(decode_text(QByteArray::fromStdString(bytes)).toStdString(), check_depth);
 }
 
-// Without the last words that were read, which may be the secret.
+// Omits the text that the parser has read last, since it may contain the secret.
 static std::string describe(const std::exception &exception) {
     std::string text = exception.what();
     return text.substr(0, text.find("; last read: "));
@@ -85,7 +85,7 @@ UidState check_uid(const std::string &uid) {
     try {
         uint64_t number = base58decode(uid);
         return number >= 1 && number <= UINT32_MAX ? UidState::GOOD : UidState::OUT_OF_RANGE;
-    } catch (const Error &) { // too large for any number
+    } catch (const Error &) { // doesn't fit into 64 bits
         return UidState::OUT_OF_RANGE;
     }
 }

@@ -27,7 +27,7 @@ static bool is_one_of(const json &value, std::initializer_list<std::string_view>
     return std::ranges::find(allowed, text(value)) != allowed.end();
 }
 
-// As a floating-point number, which can't wrap around.
+// Compares them as floating-point numbers, because a large integer could wrap around.
 static bool is_between(const json &value, double minimum, double maximum) {
     return value.get<double>() >= minimum && value.get<double>() <= maximum;
 }
@@ -197,7 +197,7 @@ void ConfigValidator::validate_host_of_device(const json &device, const std::str
         report_error(R"(Host of device "{0}" is unknown: {1})", uid, text(*host));
 }
 
-// Values and options alike: an object for each that the kind has.
+// Validates the values or the options of a device, which must have an object for each one of its kind.
 template <class Spec, class Validate>
 void ConfigValidator::validate_members(const json &device, const std::string &uid, const char *key, const char *title,
                                        const std::vector<Spec> &specs, Validate validate) {

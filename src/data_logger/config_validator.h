@@ -5,12 +5,12 @@
 
 #include <nlohmann/json.hpp>
 
-// Finds every fault of a configuration and reports it in the event log. Adds two members that may be missing.
+// Logs all errors of a configuration. Adds "secret" and "time_format_strftime" if they are missing.
 class ConfigValidator {
 public:
     explicit ConfigValidator(nlohmann::json &config) : config_(config) {}
 
-    bool validate(); // true without faults
+    bool validate(); // returns true if there are no errors
 
 private:
     void validate_hosts();
@@ -29,7 +29,7 @@ private:
 
     template <class... Names> void report_error(const char *text, const Names &...names);
 
-    // The member, or nothing after reporting that it is missing or of another type.
+    // Returns the member. Reports an error and returns null if it is missing or has another type.
     using TypeTest = bool (nlohmann::json::*)() const;
     template <class... Names>
     const nlohmann::json *check(const nlohmann::json &object, const char *key, TypeTest has_type, const char *missing,

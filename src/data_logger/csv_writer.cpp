@@ -20,7 +20,7 @@ static char get_last_character(const fs::path &path) {
     return char(file.get());
 }
 
-// Of what has this name now.
+// Returns the device and inode numbers of the file that currently has this path, or zeros if there is none.
 static std::pair<dev_t, ino_t> identify(const fs::path &path) {
     struct stat status{};
     ::stat(path.c_str(), &status);
@@ -42,17 +42,17 @@ void CSVWriter::open() {
     is_pipe_ = fs::is_fifo(path_, not_there);
     if (is_pipe_) {
         beginning_ = HEADER;
-        return; // the first row looks for a reader
+        return; // write() looks for a reader
     }
     open_file();
     if (!has_rows)
         beginning_ = HEADER;
     else if (get_last_character(path_) != '\n')
-        beginning_ = "\r\n"; // the computer went down in the middle of a row
+        beginning_ = "\r\n"; // the last row is incomplete, e.g. after a power failure
     try {
         begin();
     } catch (const std::system_error &) {
-        // The disk is full. The first row tries again, and tells.
+        // The disk may be full. The first write() tries again, and throws if that fails.
     }
 }
 
@@ -63,7 +63,7 @@ void CSVWriter::open_file() {
     identity_ = identify(path_);
 }
 
-// Opening a pipe that nobody reads, and writing to one that is full, would never come back.
+// Waits for room in the pipe. Throws if it has no reader or stays full, since writing would block forever.
 void CSVWriter::wait_for_reader() {
     constexpr int PATIENCE_MS = 10'000;
     if (pipe_ < 0)
@@ -98,7 +98,7 @@ static void append_field(std::string &row, std::string_view field) {
 void CSVWriter::write(const CSVData &sample) {
     if (is_pipe_) {
         wait_for_reader();
-    } else if (identify(path_) != identity_) { // somebody has moved or deleted it: nobody would find the next rows
+    } else if (identify(path_) != identity_) { // moved or deleted: nobody would find new rows
         file_.close();
         open();
         EventLogger::warning(path_.string() + " was moved or deleted, and begins anew");
@@ -119,7 +119,7 @@ void CSVWriter::append(std::string_view text) {
         return;
     int error = errno;
     std::error_code ignored;
-    if (written > 0) // half a number would look like a number
+    if (written > 0) // remove the partial row: half a number would look like a number
         fs::resize_file(path_, fs::file_size(path_, ignored) - written, ignored);
     throw std::system_error(error, std::generic_category(), "Could not write to " + path_.string());
 }

@@ -17,7 +17,7 @@ public:
     explicit CSVWriter(const std::string &file_path) : path_(file_path) {}
     ~CSVWriter() override;
 
-    // Rows that are there already stay. open() and write() throw std::runtime_error when the file can't take samples.
+    // Existing rows are kept. open() and write() throw std::runtime_error if samples can't be written.
     void open() override;
     void write(const CSVData &sample) override;
     void close() override;
@@ -25,14 +25,14 @@ public:
 private:
     void open_file();
     void wait_for_reader();
-    void begin(); // writes what still has to stand before the next row
+    void begin(); // writes the header or line break that is missing before the next row
     void append(std::string_view text);
 
     const std::filesystem::path path_;
     std::filebuf file_;
-    std::pair<dev_t, ino_t> identity_; // of the file
+    std::pair<dev_t, ino_t> identity_; // device and inode numbers of the open file
     bool is_pipe_ = false;
-    int pipe_ = -1; // tells whether there is room
+    int pipe_ = -1; // only polled for room; rows are written to file_
     std::string_view beginning_;
-    std::string row_; // keeps its memory
+    std::string row_; // reused to avoid allocations
 };

@@ -18,7 +18,7 @@
 using namespace std::chrono_literals;
 using nlohmann::json;
 
-// So often in a row the daemon closes the connection when it gets our secret, before we take it for an answer.
+// Consecutive refused authentication attempts before the logger gives up.
 static constexpr int REFUSAL_LIMIT = 3;
 
 static DataLoggerException critical_error(const std::exception &cause) {
@@ -63,8 +63,8 @@ DataLogger::~DataLogger() {
     stop();
 }
 
-// With a secret, comes back when the connection is ready or lost; the next one comes here again. Without one, a
-// connection that was lost is ready once something has answered.
+// Called for each new connection. With a secret, blocks until the connection is authenticated or lost. Without one, the
+// first connection is ready at once, and later ones as soon as a device has answered.
 void DataLogger::handle_connected() {
     bool is_authenticated;
     do {
@@ -72,7 +72,7 @@ void DataLogger::handle_connected() {
         if (secret_ ? is_authenticated : connection_state_ == NEW)
             set_ready();
         if (std::exchange(is_first_connect_, false))
-            first_connect_handled_.set_value(); // even if it isn't ready: the window waits
+            first_connect_handled_.set_value(); // even if authentication failed: run() is waiting
     } while (!is_authenticated && is_worth_another_attempt());
 
     std::lock_guard lock(keepers_mutex_);
@@ -80,8 +80,8 @@ void DataLogger::handle_connected() {
         keeper->check();
 }
 
-// Waits a second, so that a peer that refuses or closes the connection at once isn't flooded: the next connection waits
-// for this thread.
+// Waits a second, then returns whether the connection still exists. The next connection has to wait for this thread, so
+// a peer that refuses or closes each connection at once isn't flooded.
 bool DataLogger::is_worth_another_attempt() const {
     for (int i = 0; i < 10 && !stopping_; ++i)
         std::this_thread::sleep_for(100ms);
@@ -115,7 +115,7 @@ bool DataLogger::authenticate() {
     return false;
 }
 
-// The daemon refuses a wrong secret by closing the connection. So does one that ends or restarts, but only once.
+// The daemon closes the connection if the secret is wrong. It also does so when it stops or restarts, but only once.
 void DataLogger::handle_failed_authentication(bool is_refusal) {
     if (is_refusal && ++refusals_ == REFUSAL_LIMIT) {
         disconnect();
@@ -131,10 +131,10 @@ void DataLogger::set_ready() {
         EventLogger::info("Connection to " + address_ + " is back");
 }
 
-// Tunnels and containers accept connections for a daemon that isn't there, so that only an answer tells that it is
-// back.
+// Throws Error unless the device answers and is of the expected kind. After a reconnect, only an answer proves that the
+// daemon is back: tunnels and containers accept connections even while it isn't running.
 void DataLogger::ask(const Device &device) {
-    if (secret_ && connection_state_ != READY) // the daemon would let us wait in vain
+    if (secret_ && connection_state_ != READY) // the daemon wouldn't answer
         throw Error(Error::NOT_CONNECTED, "Not connected");
     const int identifier = device.get_identity().device_identifier;
     if (connection_state_ == LOST && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
@@ -219,7 +219,7 @@ void DataLogger::create_device(const json &entry, const std::string &name, const
     auto keeper =
         std::ranges::find(keepers_, base58decode(uid), [](const auto &other) { return other->device()->uid(); });
     if (keeper == keepers_.end()) {
-        // A second object for the device would put the first one out of action.
+        // Entries with the same UID share a device object: a second one would make the first one unusable.
         keepers_.push_back(std::make_unique<OptionKeeper>(kind, kind.create(uid, connection_),
                                                           [this](const Device &device) { ask(device); }));
         keeper = std::prev(keepers_.end());
@@ -242,7 +242,7 @@ void DataLogger::stop() {
         keeper->stop();
     for (const auto &timer : timers_)
         timer->stop();
-    // Calls to a device wait for each other, so the last of many timers may wait for a dead device very long.
+    // Calls to a device run one at a time, so if it doesn't answer, the last of many timers could take very long.
     auto deadline = LoggerTimer::Clock::now() + 5s;
     for (const auto &timer : timers_)
         timer->join_until(deadline);
@@ -254,7 +254,7 @@ void DataLogger::stop() {
         job->join();
     EventLogger::debug("Jobs[" + std::to_string(jobs_.size()) + "] stopped.");
 
-    disconnect(); // so that the calls that are left fail at once
+    disconnect(); // makes the remaining calls fail at once
     timers_.clear();
     {
         std::lock_guard lock(keepers_mutex_);
@@ -267,7 +267,7 @@ void DataLogger::stop() {
 void DataLogger::disconnect() {
     try {
         connection_.disconnect();
-    } catch (const Error &) { // there is none
+    } catch (const Error &) { // not connected
     }
 }
 

@@ -27,7 +27,7 @@ public:
         : std::runtime_error("ERROR[DL" + std::to_string(code) + "]: " + description) {}
 };
 
-// One run: samples the devices of a configuration, over a connection of its own, into the outputs.
+// A logging run: samples the devices of a configuration over its own connection, and writes the samples to the outputs.
 class DataLogger {
 public:
     // Connects, or throws DataLoggerException. The configuration must be valid.
@@ -36,11 +36,11 @@ public:
 
     void run();
 
-    // Returns when every sample that was taken has reached its outputs.
+    // Stops sampling, and blocks until the outputs have written all samples.
     void stop();
     bool stopped() const { return stopped_; }
 
-    // For the devices
+    // For DeviceImpl
     void add_to_queue(const CSVData &sample);
     std::string format_current_time() const;
 
@@ -63,7 +63,7 @@ private:
     std::optional<std::string> secret_;
     std::unique_ptr<SampleSink> gui_sink_;
 
-    enum ConnectionState { NEW, READY, LOST }; // ready for requests
+    enum ConnectionState { NEW, READY, LOST }; // READY when requests can be answered
     std::atomic<ConnectionState> connection_state_ = NEW;
 
     std::mutex keepers_mutex_;
@@ -73,14 +73,14 @@ private:
     std::vector<std::unique_ptr<LoggerTimer>> timers_;
 
     std::promise<void> first_connect_handled_;
-    // Only for the connection's handlers
+    // Used only by the connection's handlers
     bool is_first_connect_ = true;
     bool authentication_failed_ = false;
-    int refusals_ = 0; // in a row
+    int refusals_ = 0; // consecutive
     std::atomic<bool> stopping_ = false, stopped_ = false;
-    IPConnection connection_; // ends first, and with it its handlers
+    IPConnection connection_; // destroyed first, so that its handlers don't outlive the other members
 };
 
-// Starts a run for the window, whose samples then also go to the sink. Blocks while it connects. Nothing when the run
-// could not start; the reasons are in the event log.
+// Starts a run. If there is a gui_sink, it gets all samples, too. Blocks while connecting. Returns null if the run
+// could not start; the event log has the reasons.
 std::unique_ptr<DataLogger> start_logger(const nlohmann::json &config, std::unique_ptr<SampleSink> gui_sink = nullptr);

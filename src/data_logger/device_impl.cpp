@@ -34,10 +34,10 @@ std::vector<std::unique_ptr<LoggerTimer>> DeviceImpl::create_timers() {
 void DeviceImpl::sample(const ValueSpec &value) const {
     std::string time = engine_.format_current_time();
     try {
-        if (keeper_.ensure()) // or it would be measured with other settings
+        if (keeper_.ensure()) // the value has to be measured with the configured options
             time = engine_.format_current_time();
         Reading reading = value.read(device_);
-        // It has restarted while the call waited for its turn. What was heard meanwhile can't be read again.
+        // Read again if the device has restarted meanwhile. Collected input (listen) can't be read twice.
         if (!value.listen && keeper_.ensure()) {
             time = engine_.format_current_time();
             reading = value.read(device_);

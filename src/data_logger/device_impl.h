@@ -12,13 +12,13 @@ class DataLogger;
 class LoggerTimer;
 class OptionKeeper;
 
-// One device entry of the configuration: turns what the device says into samples.
+// A device entry of the configuration. Reads the values of the device and turns them into samples.
 class DeviceImpl {
 public:
     // Entries with the same UID and kind share one device object and its keeper.
     DeviceImpl(const nlohmann::json &entry, OptionKeeper &keeper, DataLogger &engine);
 
-    // One for each value of the entry, not started yet.
+    // Creates a timer for each value of the entry. The timers aren't started yet.
     std::vector<std::unique_ptr<LoggerTimer>> create_timers();
 
 private:

@@ -62,7 +62,7 @@ bool PinMode::allows(char actual_direction, bool actual_value) const {
 }
 
 OptionSpec edge_type(const std::string &name) {
-    // Every kind numbers them like this.
+    // All device kinds use these numbers.
     return choice(name, {{"Rising", 0}, {"Falling", 1}, {"Both", 2}}, "Rising");
 }
 
@@ -70,7 +70,7 @@ OptionSpec edge_debounce(const std::string &name) {
     return integer(name, 0, 255, 100, " ms");
 }
 
-// What the device refuses to tell, such as the counter of an output, it would refuse to take, too.
+// Returns true if the device refuses to return the setting, such as the counter of an output: it can't be set either.
 static bool is_kept(const Setting &setting, const Device &device, std::span<const int> arguments) {
     try {
         return setting.is_kept(device, arguments);

@@ -11,8 +11,8 @@
 #include "core/latin1.h"
 #include "data_logger/device_specs.h"
 
-// The language in which the files device_specs_*.cpp describe device kinds. Each row names the device call itself, so
-// that the compiler checks it:
+// Functions with which the files device_specs_*.cpp describe device kinds. Rows refer directly to the functions of the
+// device class, so that the compiler checks them:
 //
 //     kind<QuorbletLoadCell>({value("Weight", &QuorbletLoadCell::get_weight, "gram")},
 //                            {setting(&QuorbletLoadCell::set_moving_average, &QuorbletLoadCell::get_moving_average,
@@ -21,9 +21,9 @@
 //                                     choice("Rate", {{"10Hz", QuorbletLoadCell::RATE_10HZ}, ...}, "10Hz"),
 //                                     choice("Gain", ...))})
 //
-// A getter or setter is a member function, or a function or lambda that takes the device first.
+// A getter or setter is a member function, or a function or lambda that takes the device as its first argument.
 
-// The texts of results
+// Formatting of results
 
 template <class T>
 concept Sequence = requires(T sequence) {
@@ -50,7 +50,7 @@ template <class T> std::string raw_text(const T &value) {
     }
 }
 
-// One text for each field of a record or element of a list.
+// Returns a text for each field of a record or element of a list.
 template <class T> std::vector<std::string> raw_texts(const T &result) {
     if constexpr (Record<T>) {
         return std::apply([](const auto &...fields) { return std::vector{raw_text(fields)...}; }, result.as_tuple());
@@ -63,12 +63,12 @@ template <class T> std::vector<std::string> raw_texts(const T &result) {
     }
 }
 
-// "RemoteStatusA(house_code=1, receiver_code=2)", for a record that is logged as one value. The names of its fields are
+// Formats a record that is logged as one value: "RemoteStatusA(house_code=1, receiver_code=2)". The field names are
 // those of the function's response.
 std::string record_text(const std::string &type_name, const Device &device, int function_id,
                         const std::vector<std::string> &texts);
 
-// Rows that fit only kinds of class D.
+// Values or settings that only kinds of class D can have.
 template <class D, class Row> struct Rows {
     std::vector<Row> rows;
 
@@ -79,7 +79,7 @@ template <class D, class Row> struct Rows {
     }
 };
 
-// The device class that a getter or setter belongs to, and the types that it takes.
+// Device class of a getter or setter, and the types of its other parameters.
 template <class Function> struct Call : Call<decltype(&Function::operator())> {};
 template <class Result, class D, class... Parameters> struct Call<Result (D::*)(Parameters...) const> {
     using Class = D;
@@ -110,7 +110,7 @@ template <class Getter> auto value(const std::string &name, Getter getter, const
     return Values<D>{{ValueSpec{name, read, unit}}};
 }
 
-// The unit is for the subvalues that have none of their own. A getter that returns a Reading gives its own keys.
+// unit applies to subvalues without a unit of their own. A getter may also return a Reading, with its own keys.
 template <class Getter>
 auto value(const std::string &name, Getter getter, std::vector<Subvalue> subvalues, const char *unit = "") {
     using D = typename Call<Getter>::Class;
@@ -130,9 +130,8 @@ auto value(const std::string &name, Getter getter, std::vector<Subvalue> subvalu
 
 std::vector<Subvalue> numbered_subvalues(const std::string &pattern, int count);
 
-// One value for each channel, counted from 0. The getter takes the channel, or is a lambda that takes the
-// device and the channel; a unit or
-// subvalues may follow, as for value().
+// Creates a value for each channel, counted from 0. The getter takes the channel, or is a lambda that takes the device
+// and the channel. As for value(), a unit or subvalues may follow.
 template <class Getter, class... Rest>
 auto value_series(const std::string &pattern, int count, Getter getter, const Rest &...rest) {
     using D = typename Call<Getter>::Class;
@@ -144,7 +143,7 @@ auto value_series(const std::string &pattern, int count, Getter getter, const Re
     return values;
 }
 
-// Fits every kind, so that two generations can share their rows: it is no row for a kind that doesn't measure it.
+// Becomes a row only for kinds that measure their chip temperature, so that two generations can share their rows.
 struct ChipTemperature {
     const char *unit;
 
@@ -167,33 +166,33 @@ OptionSpec choice(const std::string &name, std::vector<Choice> choices, const ch
 OptionSpec integer(const std::string &name, int minimum, int maximum, int preset, const char *suffix = "");
 OptionSpec boolean(const std::string &name, bool preset);
 
-// How a pin of the I/O kinds is used.
+// Mode of a pin of the I/O kinds.
 OptionSpec pin_mode(const std::string &name);
 struct PinMode {
-    explicit PinMode(int argument); // of the option
+    explicit PinMode(int argument); // Choice::argument
 
-    // Whether a pin that is like this now may stay so. After a restart all are inputs, so that an output was switched
-    // by somebody since.
+    // Returns whether the pin may keep its actual state. All pins are inputs after a restart, so an output has been
+    // switched by a user or program since then, and is left alone.
     bool allows(char actual_direction, bool actual_value) const;
 
     char direction;
     bool value;
 };
 
-// What can be switched on and off. It is off after a restart, so that somebody has switched on what is on.
+// Getter for what is off after a restart, such as a light: if it is on, it was switched on since then, and stays on.
 template <class D> auto is_on_or_unwanted(bool (D::*getter)() const) {
     return [getter](const D &device, bool wanted) { return !wanted || (device.*getter)(); };
 }
 
-// What an edge counter counts, and how long it then looks away.
+// Edges that an edge counter counts, and its debounce time.
 OptionSpec edge_type(const std::string &name);
 OptionSpec edge_debounce(const std::string &name);
 
-// A call that takes its arguments from options.
+// A setter call whose arguments are the values of options.
 struct Setting {
     std::vector<OptionSpec> options;
     std::function<void(const Device &, std::span<const int> arguments)> apply;
-    std::function<bool(const Device &, std::span<const int> arguments)> is_kept; // by the device, which is asked
+    std::function<bool(const Device &, std::span<const int> arguments)> is_kept; // asks the device
 };
 template <class D> using Settings = Rows<D, Setting>;
 
@@ -204,14 +203,14 @@ auto call(const Function &function, const D &device, std::span<const int> argume
     return std::apply(function, all);
 }
 
-// Calls it with as many arguments as it takes.
+// Calls function with as many of the arguments as it takes.
 template <class Function> auto call(const Function &function, const Device &device, std::span<const int> arguments) {
     using Types = Call<Function>;
     typename Types::Arguments *types = nullptr;
     return call(function, static_cast<const typename Types::Class &>(device), arguments, types);
 }
 
-// The arguments with which a setter would give the device what a getter has returned.
+// Converts the result of a getter to the arguments of the corresponding setter.
 template <class T> std::vector<int64_t> to_arguments(const T &result) {
     if constexpr (Record<T>)
         return std::apply([](const auto &...fields) { return std::vector{int64_t(fields)...}; }, result.as_tuple());
@@ -230,8 +229,8 @@ bool is_kept(const Getter &getter, const Device &device, std::span<const int> ar
         return std::ranges::equal(to_arguments(call(getter, device, arguments)), arguments.subspan(COUNT));
 }
 
-// The setter takes one argument for each option. The getter returns them, or takes them, too, and returns whether the
-// device may stay as it is.
+// The setter takes one argument per option. The getter either returns these values, or takes them and returns whether
+// the device may stay as it is.
 template <class Setter, class Getter, std::same_as<OptionSpec>... Options>
 auto setting(Setter setter, Getter getter, const Options &...options) {
     static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == sizeof...(options));
@@ -242,7 +241,7 @@ auto setting(Setter setter, Getter getter, const Options &...options) {
     return Settings<typename Call<Setter>::Class>{{Setting{{options...}, apply, is_kept}}};
 }
 
-// One setting for each channel, counted from 0, which setter and getter take first. The options' names are patterns.
+// Creates a setting per channel, counted from 0. Setter and getter take the channel first. Option names are patterns.
 template <class Setter, class Getter, std::same_as<OptionSpec>... Options>
 auto setting_series(int count, Setter setter, Getter getter, const Options &...options) {
     static_assert(std::tuple_size_v<typename Call<Setter>::Arguments> == 1 + sizeof...(options));

@@ -11,8 +11,8 @@
 class Device;
 class IPConnection;
 
-// What can be logged of each device kind, and which of its settings the logger applies. The names are keys in
-// configuration files and texts in CSV files.
+// Values that can be logged for each device kind, and settings that the logger applies. Their names are keys in
+// configuration files, and texts in CSV files.
 
 struct Subvalue {
     Subvalue(const char *name, const char *unit = "") : name(name), unit(unit) {}
@@ -20,8 +20,8 @@ struct Subvalue {
     std::string name, unit;
 };
 
-// What a getter returned, as texts: one for each subvalue, or just one. Most getters give one part without key; some
-// give one for each station that the device hears.
+// Part of a getter's result, as texts: one for each subvalue, or a single one. Most getters return one part without a
+// key, some return one for each station that the device receives.
 struct ReadingPart {
     std::string key;
     std::vector<std::string> texts;
@@ -30,10 +30,10 @@ using Reading = std::vector<ReadingPart>;
 
 struct ValueSpec {
     std::string name;
-    std::function<Reading(const Device &)> read; // throws what the device call throws
+    std::function<Reading(const Device &)> read; // may throw; the error is logged instead
     std::string unit;                            // of a value without subvalues
     std::vector<Subvalue> subvalues;
-    std::function<void(const Device &)> listen; // if there is one: called once, before the value is first sampled
+    std::function<void(const Device &)> listen; // optional; called once, before the first sample
 };
 
 struct Choice {
@@ -65,14 +65,13 @@ struct KindSpec {
     std::vector<ValueSpec> values;
     std::vector<OptionSpec> options;
 
-    // Missing without options. Both take one argument for each option.
+    // Both take one argument per option. They are empty for kinds without options.
     std::function<void(const Device &, std::span<const int> arguments)> apply;
-    // Asks the device about each setting, and applies only those that it has lost: a counter that is set up starts at
-    // 0.
+    // Applies only those settings that the device has lost, since a counter starts at 0 whenever it is configured.
     std::function<void(const Device &, std::span<const int> arguments)> restore;
 
     const ValueSpec *find_value(const std::string &name) const;
 };
 
-// By display name.
+// Returns all device kinds by display name.
 const std::map<std::string, KindSpec> &device_specs();

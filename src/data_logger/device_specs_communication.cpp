@@ -13,14 +13,14 @@
 
 namespace {
 
-// Keeps what arrives on the serial line until the next sample, one text for all of it.
+// Collects the serial input between two samples, as one text.
 class SerialInput : public QuorbletRS232V2 {
 public:
     using QuorbletRS232V2::QuorbletRS232V2;
 
     void listen() const {
         register_callback(CALLBACK_READ, [buffer = buffer_](const std::optional<std::vector<char>> &message) {
-            if (!message) // a part of it was lost
+            if (!message) // part of the message was lost
                 return;
             std::lock_guard lock(buffer->mutex);
             for (char character : *message)
@@ -39,8 +39,8 @@ public:
     }
 
     std::string take() const {
-        // Another client may have switched the callback off, such as a viewer whose tab was left. The device keeps what
-        // arrives meanwhile.
+        // Another client may have disabled the callback, such as a viewer when the user left the tab. The device
+        // buffers the input until it is enabled again.
         if (!is_read_callback_enabled())
             enable_read_callback();
         std::lock_guard lock(buffer_->mutex);
@@ -94,7 +94,7 @@ KindSpec rs232_v2() {
         });
 }
 
-// The last transmission of a remote control, as one text.
+// Getter for the last transmission of a remote control, as one text.
 template <class Getter> auto remote_status(const char *type_name, int function_id, Getter getter) {
     return [=](const QuorbletRemoteSwitchV2 &device) {
         return record_text(type_name, device, function_id, raw_texts(std::invoke(getter, device)));

@@ -29,7 +29,7 @@ template <class D> static KindSpec dual_button() {
     });
 }
 
-// A position along a slide or around an axis.
+// Linear and rotary potentiometers.
 template <class D> static KindSpec poti() {
     return kind<D>({value("Position", &D::get_position), value("Analog Value", &D::get_analog_value)});
 }
@@ -90,7 +90,7 @@ template <class D> static KindSpec leds() {
     return kind<D>({value("Supply Voltage", &D::get_supply_voltage, "mV"), chip_temperature()});
 }
 
-// What people turn, press and read.
+// Buttons, knobs, displays, LEDs and clocks.
 std::vector<KindSpec> control_specs() {
     return {
         dual_button<QuorbletDualButton>(),

@@ -109,7 +109,7 @@ static auto get_configuration(const QuorbletColorV2 &device) {
     return device.get_configuration();
 }
 
-// The device counts more light with more gain and more time, and leaves the conversion to us.
+// The device returns a raw value that is proportional to gain and integration time. Converts it to lx/10.
 template <class D> static int64_t get_color_illuminance(const D &device) {
     static const std::map<int, double> gains = {{D::GAIN_1X, 1}, {D::GAIN_4X, 4}, {D::GAIN_16X, 16}, {D::GAIN_60X, 60}};
     static const std::map<int, double> times = {{D::INTEGRATION_TIME_2MS, 2.4},
@@ -246,7 +246,7 @@ std::vector<KindSpec> environment_specs() {
             value("Illuminance", &QuorbletAmbientLight::get_illuminance, "lx/10"),
             value("Analog Value", &QuorbletAmbientLight::get_analog_value),
         }),
-        ambient_light<QuorbletAmbientLightV2>(6, "200ms"), // has no constant for it
+        ambient_light<QuorbletAmbientLightV2>(6, "200ms"), // there is no constant for "Unlimited"
         ambient_light<QuorbletAmbientLightV3>(QuorbletAmbientLightV3::ILLUMINANCE_RANGE_UNLIMITED, "150ms"),
         barometer(),
         barometer_v2(),

@@ -14,20 +14,20 @@
 #include "bindings/quorblet_solid_state_relay_v2.h"
 #include "data_logger/device_rows.h"
 
-// The pin is a pattern, as in "Edge Count (Pin 0)".
+// pin is a pattern: "Pin {}" gives "Edge Count (Pin 0)" and so on.
 template <class D> static Values<D> edge_counts(const std::string &pin, int count) {
-    auto get = [](const D &device, int i) { return device.get_edge_count(i, false); }; // and leave it as it is
+    auto get = [](const D &device, int i) { return device.get_edge_count(i, false); }; // false: don't reset it
     return value_series("Edge Count (" + pin + ")", count, get);
 }
 
-// The first generation has one number for all pins, and addresses most of them by a mask.
+// First generation: the values of all pins are one number, and most setters select the pins by a bit mask.
 
 template <class D> static Values<D> pin_values() {
     auto get = [](const D &device) { return to_bits<int>(device.get_value(), 4); };
     return value("Value", get, numbered_subvalues("Pin {}", 4));
 }
 
-// The direction mask has the inputs.
+// In direction_mask, the bits of inputs are set.
 static bool allows(PinMode mode, int pin, int direction_mask, int value_mask) {
     return mode.allows(direction_mask >> pin & 1 ? 'i' : 'o', value_mask >> pin & 1);
 }
@@ -90,7 +90,7 @@ static KindSpec io16() {
         });
 }
 
-// The second generation counts its channels.
+// Second generation: channels are selected by their number.
 
 template <class D> static Values<D> channel_values(const char *name, int count) {
     return value(name, &D::get_value, numbered_subvalues("Channel{}", count));
@@ -107,7 +107,7 @@ static KindSpec industrial_digital_in_4_v2() {
                    {channel_edge_settings<D>(4, "(Channel{})")});
 }
 
-// The names of their edge settings differ.
+// The names of the edge settings end with edge_channel, which differs between the kinds.
 template <class D> static KindSpec io_v2(int channels, const char *edge_channel) {
     auto set_mode = [](const D &device, int channel, PinMode mode) {
         device.set_configuration(channel, mode.direction, mode.value);

@@ -132,7 +132,7 @@ static int get_fix(const QuorbletGPSV2 &device) {
     return device.get_satellite_system_status(QuorbletGPSV2::SATELLITE_SYSTEM_GPS).fix;
 }
 
-// Without a fix the receiver goes on telling where it last was.
+// Throws if there is no fix, because the receiver would still return its last position.
 template <class D, class Result> static auto with_fix(Result (D::*getter)() const) {
     return [getter](const D &device) {
         if (get_fix(device) == D::FIX_NO_FIX)
@@ -175,7 +175,7 @@ static KindSpec hall_effect_v2() {
             value("Value", &D::get_magnetic_flux_density, "uT"),
             value("Count", [](const D &device) { return device.get_counter(false); }),
         },
-        // Configuration files hold the blank in " Debounce".
+        // The leading space of " Debounce" must stay: it is part of the key in configuration files.
         {setting(&D::set_counter_config, &D::get_counter_config, integer("High Threshold", -7000, 7000, 2000, " uT"),
                  integer("Low Threshold", -7000, 7000, -2000, " uT"),
                  integer(" Debounce", 0, INT32_MAX, 100'000, " us"))});
@@ -190,7 +190,7 @@ static KindSpec imu() {
         value("Magnetic Field", &D::get_magnetic_field, {"X", "Y", "Z"}, "µT/10"),
         value("Angular Velocity", &D::get_angular_velocity, {"X", "Y", "Z"}, "8/115 °/s"),
         value("IMU Temperature", &D::get_imu_temperature, "°C/100"),
-        // The magnetic field goes by the names of the acceleration, which configuration files hold.
+        // The magnetic field has the names of the acceleration: they are keys in existing configuration files.
         value("All Data", &D::get_all_data,
               {{"Acceleration-X", "g/1000"},
                {"Acceleration-Y", "g/1000"},

@@ -133,7 +133,7 @@ template <class D> static Values<D> servo_currents(int count) {
            value("Overall Current", &D::get_overall_current, "mA");
 }
 
-// The boards that drive motors take their power from the stack or from a plug of their own.
+// Boards for motors are powered by the stack or by their own connector.
 template <class D> static Values<D> input_voltages() {
     return value("Stack Input Voltage", &D::get_stack_input_voltage, "mV") +
            value("External Input Voltage", &D::get_external_input_voltage, "mV");

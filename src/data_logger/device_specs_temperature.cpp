@@ -10,7 +10,7 @@
 #include "bindings/quorblet_thermocouple_v2.h"
 #include "data_logger/device_rows.h"
 
-// Without a sensor the device answers with whatever its open inputs give.
+// Throws if there is no sensor, because the device would return arbitrary values of its open inputs.
 template <class D> static auto with_sensor(int32_t (D::*getter)() const) {
     return [getter](const D &device) {
         if (!device.is_sensor_connected())

@@ -62,7 +62,7 @@ bool EventLogger::remove_logger(const std::string &name) {
 }
 
 void EventLogger::log(Level level, const std::string &message, const std::string &logger_name) {
-    std::vector<std::shared_ptr<OutputLogger>> loggers; // called without the lock, since they may log themselves
+    std::vector<std::shared_ptr<OutputLogger>> loggers; // called after unlocking, since they may log, too
     {
         std::lock_guard lock(registry().mutex);
         for (const auto &[name, logger] : registry().loggers) {
@@ -113,7 +113,7 @@ void ConsoleLogger::write(EventLogger::Level level, const std::string &message) 
 
 FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)
     : OutputLogger("FileLogger", level), file_name_(file_name) {
-    if (!open() && errno != ENXIO) // a pipe without a reader
+    if (!open() && errno != ENXIO) // ENXIO: a pipe without a reader
         throw std::system_error(errno, std::generic_category(), "Could not open log file " + file_name);
     if (level <= EventLogger::INFO)
         write(EventLogger::INFO, "###### NEW LOGGING SESSION STARTED ######");
@@ -124,7 +124,7 @@ FileLogger::~FileLogger() {
         close(file_);
 }
 
-// Neither this nor writing waits for the reader of a pipe, as everybody would who has something to tell.
+// Opens the file in non-blocking mode: a pipe without a reader must not hold up the threads that log.
 bool FileLogger::open() {
     if (file_ < 0)
         file_ = ::open(file_name_.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_NONBLOCK | O_CLOEXEC, 0666);
@@ -135,5 +135,5 @@ void FileLogger::write(EventLogger::Level level, const std::string &message) {
     std::string line = format_line(level, message);
     std::lock_guard lock(mutex_);
     if (open())
-        (void)!::write(file_, line.data(), line.size()); // a disk that is full may have room for the next one
+        (void)!::write(file_, line.data(), line.size()); // ignores errors: a full disk may have room later
 }

@@ -8,7 +8,7 @@
 
 class OutputLogger;
 
-// What the data logger does and what goes wrong, told to every registered logger. Any thread may call any function.
+// Passes the data logger's messages to all registered loggers. Thread-safe.
 class EventLogger {
 public:
     enum Level { DEBUG = 10, INFO = 20, WARNING = 30, ERROR = 40, CRITICAL = 50 };
@@ -17,7 +17,7 @@ public:
     static void add_logger(std::shared_ptr<OutputLogger> logger);
     static bool remove_logger(const std::string &name);
 
-    // With a name, only to that logger.
+    // With a logger_name, only that logger gets the message.
     static void log(Level level, const std::string &message, const std::string &logger_name = "");
     static void debug(const std::string &message, const std::string &logger_name = "");
     static void info(const std::string &message, const std::string &logger_name = "");
@@ -25,7 +25,7 @@ public:
     static void error(const std::string &message, const std::string &logger_name = "");
     static void critical(const std::string &message, const std::string &logger_name = "");
 
-    // "debug" to "critical", as configurations and the command line name them. Throws std::out_of_range for others.
+    // Takes a name from a configuration or the command line, such as "debug". Throws std::out_of_range for others.
     static Level find_level(const std::string &name);
     static std::string level_name(Level level); // in capitals
 };
@@ -35,7 +35,7 @@ public:
     OutputLogger(std::string name, EventLogger::Level level) : name(std::move(name)), level(level) {}
     virtual ~OutputLogger() = default;
 
-    // Gets the messages that the level lets through, from any thread and several at a time.
+    // Called for messages of this logger's level or higher, from any thread, possibly concurrently.
     virtual void write(EventLogger::Level level, const std::string &message) = 0;
 
     const std::string name;
@@ -54,7 +54,7 @@ private:
 
 class FileLogger : public OutputLogger {
 public:
-    // Throws std::system_error if the file can't be opened. A pipe gets what is told while somebody reads it.
+    // Throws std::system_error if the file can't be opened. Messages for a pipe are dropped while it has no reader.
     FileLogger(EventLogger::Level level, const std::string &file_name);
     ~FileLogger() override;
 

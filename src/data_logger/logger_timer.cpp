@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The clock can't count much further than 1e9 seconds.
+// The clock overflows before 1e10 seconds.
 LoggerTimer::LoggerTimer(double interval_s, std::function<void()> sample)
     : interval_(std::clamp(interval_s, 0.0, 1e9)), sample_(std::move(sample)) {}
 
@@ -55,7 +55,7 @@ void LoggerTimer::run() {
 }
 
 bool LoggerTimer::wait_until(std::unique_lock<std::mutex> &lock, Clock::time_point time) {
-    // Waiting for a time that is over would still give the processor away.
+    // Waiting for a time in the past would still yield the processor.
     if (Clock::now() < time)
         changed_.wait_until(lock, time, [this] { return hurried_ || stopping_; });
     hurried_ = false;

@@ -6,13 +6,13 @@
 #include <mutex>
 #include <thread>
 
-// Takes a sample every interval, on a thread of its own, the first one after a whole interval. A sample that takes
-// longer than that is followed at once by the next; what was missed is not made up for.
+// Takes samples at a fixed interval, on its own thread. The first one follows after a whole interval. If a sample takes
+// longer than the interval, the next one starts at once, and the missed ones are skipped.
 class LoggerTimer {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // An interval of 0 means never. The function must not throw.
+    // An interval of 0 disables the timer. sample must not throw.
     LoggerTimer(double interval_s, std::function<void()> sample);
     ~LoggerTimer(); // stops and joins
 
@@ -20,7 +20,7 @@ public:
     bool is_running() const { return thread_.joinable(); }
     void hurry(); // takes the next sample now
     void stop();  // does not wait for a sample that is being taken
-    // Whether the last sample was done by then.
+    // Returns false if a sample is still running at the deadline.
     bool join_until(Clock::time_point deadline);
 
 private:

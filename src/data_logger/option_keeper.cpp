@@ -11,7 +11,7 @@ static constexpr double RETRY_INTERVAL_S = 1;
 static int get_argument(const OptionSpec &option, const json &value) {
     auto choice = std::get_if<ChoiceOption>(&option.type);
     if (!choice)
-        return value.get<int>(); // of a bool, too
+        return value.get<int>(); // also converts bools
     if (const Choice *chosen = choice->find(value.get<std::string>()))
         return chosen->argument;
     throw std::invalid_argument("There is no choice " + value.dump() + " for " + option.name);
@@ -22,7 +22,7 @@ OptionKeeper::OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> d
     : kind_(kind), device_(std::move(device)), ask_(std::move(ask)), timer_(RETRY_INTERVAL_S, [this] {
           try {
               ensure();
-          } catch (const Error &) { // later, then
+          } catch (const Error &) { // the timer tries again
           }
       }) {}
 
@@ -36,20 +36,20 @@ bool OptionKeeper::ensure() {
         return false;
     const int failures = failures_;
     std::lock_guard lock(mutex_);
-    const int doubts = doubts_; // there may be more of them before we are done
+    const int doubts = doubts_; // more may come while the options are applied
     if (settled_ == doubts)
         return true;
-    if (failures_ != failures) // we have waited for somebody who has asked in vain
+    if (failures_ != failures) // another thread has just tried and failed
         throw Error(last_error_.first, last_error_.second);
     try {
-        ask_(*device_); // setters don't tell whether anybody is there
+        ask_(*device_); // setters don't fail if the device is absent
         if (kind_.apply)
             apply();
         if (std::exchange(has_warned_, false))
             EventLogger::info(
                 fill_in(R"(Applied options for "{0}" with UID "{1}")", {kind_.name, device_->uid_string()}));
     } catch (const Error &error) {
-        if (error.value != Error::NOT_CONNECTED) // which is told once for all devices
+        if (error.value != Error::NOT_CONNECTED) // logged once, by DataLogger
             warn(error.what());
         if (error.value == Error::TIMEOUT || error.value == Error::NOT_CONNECTED ||
             error.value == Error::WRONG_DEVICE_TYPE) {

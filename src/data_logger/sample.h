@@ -2,15 +2,15 @@
 
 #include <string>
 
-// One row of the output, all of it as text in UTF-8.
+// A row of the output. All fields are UTF-8 texts.
 struct CSVData {
     std::string timestamp, name, uid, var_name, raw_data, var_unit;
 
     bool operator==(const CSVData &) const = default;
 };
 
-// Where samples go. A thread of its own calls these functions, one after the other. What open() throws ends this
-// output, but not the run. A write() that throws is called again with the same sample.
+// Output for samples. Its functions are called one at a time, on a separate thread. If open() throws, this output is
+// disabled, but the run continues. If write() throws, it is called again with the same sample.
 class SampleSink {
 public:
     virtual ~SampleSink() = default;

@@ -4,5 +4,5 @@
 #include <string_view>
 #include <vector>
 
-// Puts the arguments in place of {0}, {1} and so on. What looks like a placeholder inside an argument stays.
+// Replaces {0}, {1} and so on with the arguments. Placeholders inside an argument are not replaced.
 std::string fill_in(std::string_view pattern, const std::vector<std::string> &arguments);

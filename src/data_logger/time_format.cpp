@@ -13,7 +13,7 @@ static std::tm to_local_time(sys_seconds time) {
 }
 
 static std::string apply_pattern(const std::string &pattern, const std::tm &fields) {
-    // The result has a blank at its end, since strftime returns 0 both for an empty text and for one that is too long.
+    // strftime() returns 0 both for an empty result and for one that is too long. The trailing space tells them apart.
     char text[1024];
     size_t size = std::strftime(text, sizeof(text), (pattern + ' ').c_str(), &fields);
     return size == 0 ? "Error: The text is too long" : std::string(text, size - 1);
@@ -41,7 +41,7 @@ std::string format_time(system_clock::time_point time, std::string_view format, 
         fraction.insert(0, format == "de" ? "," : ".");
 
     if (format == "strftime")
-        return apply_pattern(strftime_pattern.c_str(), to_local_time(second)); // up to a null character
+        return apply_pattern(strftime_pattern.c_str(), to_local_time(second)); // cut at the first null character
     if (format == "de")
         return apply_pattern("%d.%m.%Y %H:%M:%S", to_local_time(second)) + fraction;
     if (format == "us")

@@ -73,7 +73,7 @@ void WriterJob::write_samples() {
     sink_->close();
 }
 
-// What fails may work later, such as a file whose disk is full.
+// Retries every second, since failures may be temporary, such as a full disk. Gives up soon after stop().
 void WriterJob::write(const CSVData &sample) {
     bool is_last_try = false;
     while (!given_up_) {

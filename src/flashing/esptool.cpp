@@ -16,15 +16,15 @@
 
 #include "core/file_writing.h"
 
-// Erasing a large chip takes so long, and prints nothing meanwhile.
+// Maximum time without output of esptool, which prints nothing while it erases a large chip.
 constexpr std::chrono::minutes LONGEST_SILENCE{3};
 
-// The boot loader leaves the first 4 KiB of the flash free, which has 16 MiB.
+// The flash has 16 MiB. The bootloader leaves the first 4 KiB free.
 constexpr int FIRMWARE_ADDRESS = 0x1000, LARGEST_FIRMWARE = (16 << 20) - FIRMWARE_ADDRESS;
 
 namespace {
 
-// The flasher has failed. What it printed before that tells more.
+// Failure before or while esptool runs. The output of esptool may have more details.
 class ESPToolError : public std::runtime_error {
 public:
     ESPToolError(const QString &kind, const QString &text) : std::runtime_error(text.toStdString()), kind(kind) {}
@@ -32,7 +32,7 @@ public:
 };
 
 QString find_esptool() {
-    // No folders stand for those that the session knows. That of pipx is among them only from the next log-in on.
+    // An empty list searches PATH. The folder of pipx is added to PATH only at the next log-in.
     for (const QStringList &folders : {QStringList(), QStringList(QDir::home().filePath(".local/bin"))}) {
         for (const char *name : {"esptool", "esptool.py"}) {
             if (const QString path = QStandardPaths::findExecutable(name, folders); !path.isEmpty())
@@ -42,8 +42,8 @@ QString find_esptool() {
     throw ESPToolError("Not installed", "The program \"esptool\" is missing. To install it, run: pipx install esptool");
 }
 
-// What ends this program must not end the flasher, or the board would be left without a firmware: neither Ctrl+C in the
-// terminal, nor a log-out, which asks every process.
+// Keeps esptool running when this program is ended by Ctrl+C in the terminal or by a log-out, which signal all
+// processes. Otherwise, the board would be left without firmware.
 class DetachedProcess final : public QProcess {
 #ifdef Q_OS_UNIX
     void setupChildProcess() override {
@@ -58,7 +58,7 @@ void run_esptool(const QStringList &arguments, const PrintHook &print) {
     DetachedProcess process;
     process.setProcessChannelMode(QProcess::MergedChannels);
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("PYTHONUNBUFFERED", "1"); // or its lines would come late, and all together
+    environment.insert("PYTHONUNBUFFERED", "1"); // otherwise its output arrives late and all at once
     process.setProcessEnvironment(environment);
     process.start(find_esptool(), arguments, QIODevice::ReadOnly);
     if (!process.waitForStarted())
@@ -107,7 +107,7 @@ void flash_esp32(const QString &port, const QByteArray &firmware, const QString 
 
         log("===== Erasing flash =====\n\n");
         run_esptool({"--port", port, "erase_flash"}, print);
-        // Version 5 has other words for it.
+        // Version 5 prints the second text.
         if (!output.contains("Chip erase completed successfully") &&
             !output.contains("Flash memory erased successfully"))
             return log("\nERROR: Could not erase flash\n\n===== Failure =====");

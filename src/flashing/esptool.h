@@ -6,7 +6,7 @@
 
 using PrintHook = std::function<void(const QString &text)>;
 
-// Erases an ESP32 main board and writes its firmware, with the published flasher "esptool". That is a process beside
-// this program, and has to be installed. All that happens, failures included, goes to the log. The name is the
-// firmware's: "IMU Quorb firmware 2.0.1". Blocks: call it in a job.
+// Erases the flash of an ESP32 main board and writes firmware to it. Runs the program "esptool", which has to be
+// installed. log gets its output and all errors. name is that of the firmware, such as "IMU Quorb firmware 2.0.1".
+// Blocks: call it in a job.
 void flash_esp32(const QString &port, const QByteArray &firmware, const QString &name, const PrintHook &log);

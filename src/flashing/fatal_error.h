@@ -4,7 +4,7 @@
 
 #include <QByteArray>
 
-// The extension's chip, or a file for it, isn't as it should be. The text is for the user.
+// Failure of an extension's chip, or an invalid file for it. The text is for the user.
 class FatalError : public std::runtime_error {
 public:
     explicit FatalError(const QByteArray &text) : std::runtime_error(text.toStdString()) {}

@@ -4,7 +4,7 @@
 
 #include "core/zip_reader.h"
 
-constexpr int MAX_SIZE = 16 << 20; // of all members: more than any device takes
+constexpr int MAX_SIZE = 16 << 20; // of all members together; no device takes as much
 
 std::vector<ArchiveMember> read_zip(const QByteArray &archive) {
     ZipReader zip(archive);

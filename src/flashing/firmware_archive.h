@@ -5,12 +5,12 @@
 #include <QByteArray>
 #include <QString>
 
-// A ".zbin" file is a ZIP archive.
+// File in a ZIP archive. ".zbin" files are ZIP archives.
 struct ArchiveMember {
     QString name;
     QByteArray data;
 };
 
-// All files of the archive, in its order. Throws std::runtime_error, with the cause as its text, unless it is a whole
-// ZIP archive.
+// Returns all files of a ZIP archive, in its order. Throws std::runtime_error with the reason if the archive is invalid
+// or incomplete.
 std::vector<ArchiveMember> read_zip(const QByteArray &archive);

@@ -10,10 +10,10 @@
 namespace {
 
 constexpr std::chrono::seconds TIMEOUT{10};
-constexpr std::chrono::minutes LONGEST_DOWNLOAD{10}; // of a firmware: not every update can be cancelled meanwhile
+constexpr std::chrono::minutes LONGEST_DOWNLOAD{10}; // for firmware, since some updates can't be cancelled
 const QString TITLE = "Updates / Flashing";
 
-// The two sorts of modules take different files. Whoever asks for the wrong one is told so.
+// Classic and Co-Processor modules take different files. If only the other one exists, throws an error that says so.
 void explain_missing_file(const QUrl &url) {
     const bool is_archive = url.path().endsWith(".zbin");
     const QString path = url.path();
@@ -36,17 +36,17 @@ void explain_missing_file(const QUrl &url) {
                       Qt::RichText);
 }
 
-// The file, until all of it is there. What is left of a download that came to nothing goes.
+// Incomplete download. The destructor deletes the file unless it has been renamed.
 class PartFile final : public QFile {
 public:
     using QFile::QFile;
     ~PartFile() override {
-        close(); // or a write error would keep it
+        close(); // otherwise remove() would fail after a write error
         remove();
     }
 
 protected:
-    // A disk that fills up takes a part before it refuses, and only then tells why.
+    // A disk that fills up accepts part of the data first. Only the next write fails and has the reason.
     qint64 writeData(const char *data, qint64 size) override {
         for (qint64 written = 0; written < size;) {
             const qint64 step = QFile::writeData(data + written, size - written);
@@ -58,7 +58,7 @@ protected:
     }
 };
 
-// Shows the connection and then the download of what get fetches.
+// Calls get, and shows the progress of connecting and downloading. Converts exceptions to TaskFailure.
 template <class Get> auto download(FlashTask &task, const QUrl &url, const QString &name, Get get) {
     task.reset("Connecting to " + url.host(), 0);
     bool begun = false;
@@ -97,6 +97,6 @@ void download_to_file(FlashTask &task, const QUrl &url, const QString &name, con
         part.close();
         if (part.error() != QFile::NoError)
             throw std::runtime_error(part.errorString().toStdString());
-        std::filesystem::rename(part.fileName().toStdU16String(), file.toStdU16String()); // replaces an older one
+        std::filesystem::rename(part.fileName().toStdU16String(), file.toStdU16String()); // replaces an existing file
     });
 }

@@ -3,9 +3,9 @@
 #include "core/version.h"
 #include "flashing/flash_tasks.h"
 
-// What the maker's server offers, for the task that needs it. Each throws a TaskFailure that tells the user why there
-// is none. The path is the file's on the download server.
+// Downloads a file and shows the progress in task. Throws TaskFailure with a message for the user. path is relative to
+// the manufacturer's download server, name is shown to the user.
 QByteArray download_file(FlashTask &task, const QString &path, const QString &name);
 
-// The file appears under its name when all of it is there.
+// Like download_file(), but saves to a file, which appears only when the download is complete.
 void download_to_file(FlashTask &task, const QUrl &url, const QString &name, const QString &file);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// "_v2" stands for the second generation.
+// Replaces the suffix of the second or third generation: "_v2" with "_2.0", "_v3" with "_3.0".
 QString with_generation(QString name) {
     for (const auto &[mark, generation] : {std::pair("_v2", "_2.0"), {"_v3", "_3.0"}}) {
         if (name.endsWith(mark))
@@ -22,7 +22,7 @@ QString in_words(const QString &name) {
     return words.join(' ');
 }
 
-// Abbreviations stay in capitals wherever they stand in a name that matches.
+// In names that match, all occurrences of the abbreviation are written in capitals.
 struct Abbreviation {
     bool (*matches)(const QString &name, const QString &text);
     const char *text;

@@ -2,10 +2,10 @@
 
 #include <QString>
 
-// What a flasher shows while it works, from a thread of its own.
+// Display for the progress of a flasher, which calls it on its own thread.
 class FlashProgress {
 public:
     virtual ~FlashProgress() = default;
-    virtual void reset(const QString &title, int length) = 0; // begins a step; with length 0 its end isn't known
+    virtual void reset(const QString &title, int length) = 0; // starts a step; length 0 means unknown
     virtual void update(int value) = 0;
 };

@@ -12,13 +12,13 @@
 #include "flashing/flash_progress.h"
 #include "flashing/progress_dialog.h"
 
-// What a task tells the user at its end, in a message box. Without a title it is the last line of the progress dialog,
-// without a text there is none.
+// Message at the end of a task, shown in a message box. Without a title, it is shown in the progress dialog; without a
+// text, not at all.
 struct TaskReport {
     QString title, text;
 };
 
-// Ends a task with a message box. Any other exception is a fault of ours and goes to the crash reporter.
+// Ends a task with a message box. All other exceptions are bugs, and go to the crash reporter.
 class TaskFailure : public std::runtime_error {
 public:
     TaskFailure(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText);
@@ -26,7 +26,7 @@ public:
     const Qt::TextFormat format;
 };
 
-// What a task has of its window. All of it is for the task's thread.
+// Lets a task interact with its window. The public functions are for the task's thread.
 class FlashTask final : public FlashProgress {
 public:
     explicit FlashTask(ProgressDialog *dialog) : dialog_(dialog), while_open_(dialog) {}
@@ -34,28 +34,28 @@ public:
     void reset(const QString &title, int length) override;
     void update(int value) override;
 
-    // From here on a device is being changed, and nobody can cancel any more. Ends the task if somebody just has.
+    // Disables cancelling, since a device is about to be changed. Ends the task if the user has just cancelled it.
     void begin_writing();
 
-    // Both wait for the user.
+    // Both block until the user has answered.
     bool ask(const QString &title, const QString &question); // "Yes" is the default
     void tell(const QString &title, const QString &text);
 
 private:
     friend class FlashTasks;
-    bool cancel(); // false if it is too late, or was done before
+    bool cancel(); // returns false if it is too late, or already cancelled
     bool show_box(const QString &title, const QString &text, QMessageBox::Icon icon,
                   QMessageBox::StandardButtons buttons);
 
     ProgressDialog *const dialog_; // only for the GUI thread
     const QPointer<QObject> while_open_;
-    std::stop_source job_{std::nostopstate}; // likewise
+    std::stop_source job_{std::nostopstate}; // only for the GUI thread
     std::mutex mutex_;
     bool writing_ = false;
     std::latch ended_{1};
 };
 
-// Runs the long tasks of the updates window beside it, each under a progress dialog:
+// Runs the long tasks of the updates window in the background, each with a progress dialog:
 //
 //     tasks.run([=](FlashTask &task) {
 //         const QByteArray firmware = download_firmware(task, path, name);
@@ -69,10 +69,10 @@ class FlashTasks final : public QObject {
 public:
     explicit FlashTasks(QWidget *window) : QObject(window), window_(window) {}
 
-    // on_end runs however the task has ended, before the user is told. It learns whether the work is done: it isn't
-    // after a failure, or if the user has cancelled it.
+    // on_end runs when the task has succeeded, failed, or been cancelled by the user, before the final message. done is
+    // true only after a success.
     void run(std::function<TaskReport(FlashTask &)> work, std::function<void(bool done)> on_end = {});
-    // Stops the task, unless it is writing into a device: then it waits until that is whole.
+    // Cancels the task and blocks until it has ended. If it is already writing to a device, it finishes that first.
     void finish();
     void show_message(const TaskReport &report);
     void show_failure(const TaskFailure &failure);
@@ -82,5 +82,5 @@ signals:
 
 private:
     QWidget *const window_;
-    std::weak_ptr<FlashTask> task_; // the last one: its dialog keeps the user from starting a second
+    std::weak_ptr<FlashTask> task_; // the latest one; its modal dialog prevents a second one
 };

@@ -14,7 +14,7 @@ QByteArray pack_imu_calibration(const QString &text) {
     std::vector<ImuCalibration> records = parse_imu_calibration(text);
     if (records.size() != std::size(USED_VALUES))
         throw std::invalid_argument("it has " + std::to_string(records.size()) + " records instead of 6");
-    // The sensor interpolates between the two, which mustn't be one.
+    // The sensor interpolates between the two temperatures, so they must differ.
     auto &temperatures = records.back().values;
     if (temperatures[HIGH_TEMPERATURE] <= temperatures[LOW_TEMPERATURE])
         temperatures[HIGH_TEMPERATURE] = checked<qint16>(temperatures[LOW_TEMPERATURE] + 1);

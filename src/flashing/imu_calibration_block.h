@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
-// The factory calibration of an IMU Quorb as its firmware reads it from the flash, made of the text that the maker's
-// server keeps. Throws std::invalid_argument or std::out_of_range with the reason, unless the text has the records 0 to
-// 5, once each and in order: another order would give the sensor wrong numbers.
+// Converts the factory calibration of an IMU Quorb from the text on the manufacturer's server to the block that the
+// firmware reads from the flash. Throws std::invalid_argument or std::out_of_range with the reason unless the text has
+// the records 0 to 5, once each and in order: the sensor would misinterpret any other order.
 QByteArray pack_imu_calibration(const QString &text);

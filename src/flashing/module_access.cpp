@@ -27,7 +27,7 @@ void wait(std::chrono::milliseconds time) {
     std::this_thread::sleep_for(time);
 }
 
-// Classic modules: the board has a memory of chunks for each port, and passes it on when it starts.
+// Classic modules: the board stores a plugin for each port, in chunks, and uses it from its next start on.
 
 constexpr int CLASSIC_CHUNK = 32;
 constexpr int LARGEST_CLASSIC_PLUGIN = 4084; // the rest of the memory belongs to the board
@@ -68,7 +68,7 @@ void write_classic(ParentPort module, const QByteArray &plugin, const QString &n
     }
 }
 
-// Modules with a processor of their own take packets; four make a page of their memory.
+// Modules with a processor of their own: firmware is sent in packets, four of which fill a page of the flash.
 
 constexpr int PACKET = 64;
 constexpr int PAGE = 4 * PACKET;
@@ -87,8 +87,8 @@ QByteArray find_image(const QByteArray &archive, const QString &missing_title) {
     return image->data;
 }
 
-// The packets that differ between two firmwares of a module: all up to the end of its program, and the last page, which
-// describes it. Between them memory is empty.
+// Returns the packets that have to be written: those up to the end of the program, and the last page, which describes
+// the firmware. The flash between them should be empty.
 std::vector<int> choose_packets(const QByteArray &image) {
     const QByteArray magic("\x78\x56\x34\x12", 4); // at the end of the program
     const int last_byte = image.lastIndexOf(magic, std::max(0, image.size() - 13 - 3)) + 3;
@@ -128,7 +128,7 @@ void write_packets(const Module &module, const QByteArray &image, const std::vec
     }
 }
 
-// The module restarts for each change, so it may miss some of the questions.
+// Retries ask, because the module restarts for each change of its mode and may miss requests.
 template <class Ask> auto ask_again(Ask ask) -> std::invoke_result_t<Ask> {
     for (int i = 0; i < 11; ++i) {
         if (i > 0)
@@ -188,7 +188,7 @@ void write_comcu(const CoprocessorDevice &module, const QByteArray &archive, con
             break;
         if (second_try || *status != Module::BOOTLOADER_STATUS_CRC_MISMATCH)
             fail("Could not change from bootloader mode to firmware mode: " + status_text(*status, second_try));
-        // Memory between the two parts wasn't empty: all of it is written now.
+        // The flash between the two parts wasn't empty, so write all packets.
         packets.resize(size_t(image.size() / PACKET));
         std::ranges::generate(packets, [i = 0]() mutable { return i++; });
     }
@@ -239,7 +239,7 @@ std::optional<ModuleAccess> get_module_access(const DeviceInfo *module, const De
             return *unknown->kvx();
         if (plugin->module())
             return *plugin->module();
-        if (dynamic_cast<const ErrorTab *>(plugin)) // which can't tell what the module takes
+        if (dynamic_cast<const ErrorTab *>(plugin)) // doesn't know which firmware the module takes
             return {};
     }
     const PluginBase *board = parent ? parent->plugin.data() : nullptr;

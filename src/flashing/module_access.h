@@ -11,8 +11,8 @@
 #include "core/device_info.h"
 #include "flashing/flash_progress.h"
 
-// How firmware and UID of a module are reached: through its own processor, or through the port of the board that it is
-// plugged into. All functions block.
+// Access to the firmware and UID of a module: through its own processor, or through the board and port that it is
+// plugged into. Functions that read or write them block.
 
 struct ParentPort {
     MainBoardDevice parent;
@@ -22,7 +22,7 @@ struct ParentPort {
 
 using ModuleAccess = std::variant<CoprocessorDevice, KVXUnknown, ParentPort>;
 
-// Nothing where no tab has a device for it. There may be no module that answers at the port, only one without firmware.
+// Returns nothing if no tab has a device for the module. module may be null: without firmware, it doesn't answer.
 std::optional<ModuleAccess> get_module_access(const DeviceInfo *module, const DeviceInfo *parent, const QString &port);
 
 // Modules with a processor of their own take archives (".zbin").
@@ -30,7 +30,7 @@ inline bool takes_archive(const ModuleAccess &module) {
     return !std::holds_alternative<ParentPort>(module);
 }
 
-// Throws a TaskFailure that tells the user what has failed. The name is for the progress.
+// Throws TaskFailure with a message for the user. name is shown with the progress.
 void write_quorblet_plugin(const ModuleAccess &module, const QByteArray &plugin, const QString &name,
                            FlashProgress &progress);
 

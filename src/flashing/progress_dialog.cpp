@@ -24,7 +24,7 @@ ProgressDialog::ProgressDialog(QWidget *window)
     layout->addWidget(bar_);
     layout->addWidget(button_, 0, Qt::AlignRight);
 
-    // At once as large as the usual texts need it: a window that grows while it opens may lose its place.
+    // Start wide enough for the usual texts: a window that grows while it opens may be misplaced.
     label_->setText(" ");
     label_->setMinimumWidth(
         fontMetrics().horizontalAdvance("Downloading Industrial Dual Analog In 2.0 Quorblet plugin 2.0.10"));
@@ -33,7 +33,7 @@ ProgressDialog::ProgressDialog(QWidget *window)
 }
 
 void ProgressDialog::reset(const QString &title, int length) {
-    // A user's own file may have a name of any length.
+    // The name of a custom file can have any length.
     label_->setText(fontMetrics().elidedText(title, Qt::ElideMiddle, label_->minimumWidth()));
     bar_->setRange(0, length);
     bar_->setValue(0);

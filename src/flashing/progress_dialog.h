@@ -6,17 +6,17 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-// Shows what a task is doing, and keeps the user from the windows behind it. It can only be closed with its button.
+// Shows the progress of a task, and blocks the windows behind it. It can't be closed while its button is hidden.
 class ProgressDialog final : public QDialog {
     Q_OBJECT
 
 public:
     explicit ProgressDialog(QWidget *window);
 
-    void reset(const QString &title, int length); // with length 0 the end isn't known
+    void reset(const QString &title, int length); // length 0 means unknown
     void update(int value);
     void remove_button();
-    void show_done(const QString &text); // the button is "OK" now, and closes the dialog
+    void show_done(const QString &text); // the button becomes "OK", which closes the dialog
 
 signals:
     void cancelled();

@@ -46,7 +46,7 @@ enum Command {
 // Reset controller
 constexpr quint32 RSTC_CR = 0x400E1400, RSTC_MR = 0x400E1408;
 
-// The IMU's firmware looks for its factory calibration so far before the end of the flash.
+// Distance of the factory calibration from the end of the flash, as expected by the IMU's firmware.
 constexpr int IMU_CALIBRATION_FROM_END = 8192 + 12 + 1024;
 
 QString hex(quint32 number) {
@@ -57,7 +57,7 @@ QString at(const char *message, quint32 address) {
     return message + QString::asprintf(" address 0x%08X", address);
 }
 
-// Says what was being done when the port failed.
+// Calls f. If the port fails, throws SAMBAException with message, which says what was being done.
 template <class F> auto explained(const QString &message, F f) {
     try {
         return f();
@@ -145,7 +145,7 @@ void SAMBA::flash(const QByteArray &firmware, const QByteArray &imu_calibration,
         throw SAMBAException("Firmware is too large for this Quorb");
 
     if (chip_->family == 3)
-        write_uint32(EEFC_FMR, 0x600); // wait states, without which it loses data
+        write_uint32(EEFC_FMR, 0x600); // wait states; without them, data is lost
 
     progress_.reset("Unlocking flash pages", 0);
     wait_for_flash_ready("before unlocking flash pages");
@@ -159,7 +159,7 @@ void SAMBA::flash(const QByteArray &firmware, const QByteArray &imu_calibration,
     write_pages(firmware_pages, 0, "Writing firmware");
     QByteArray calibration_pages;
     if (has_calibration) {
-        // It begins within a page, which is written as a whole.
+        // The calibration starts in the middle of a page, which has to be written as a whole.
         for (int offset = calibration_page * page_size; offset < calibration_offset; offset += 4)
             calibration_pages += read_word(FLASH_START + offset);
         calibration_pages = to_pages(calibration_pages + imu_calibration);
@@ -208,8 +208,8 @@ void SAMBA::reset() {
     constexpr quint32 KEY = 0xA5u << 24;
     progress_.reset("Triggering Quorb reset", 0);
     try {
-        write_uint32(RSTC_MR, KEY | 10 << 8 | 1); // length of the external reset, and that users may cause one
-        write_uint32(RSTC_CR, KEY | 8 | 4 | 1);   // external, peripherals, processor
+        write_uint32(RSTC_MR, KEY | 10 << 8 | 1); // length of the external reset; allow user resets
+        write_uint32(RSTC_CR, KEY | 8 | 4 | 1);   // reset external pin, peripherals and processor
     } catch (const SAMBAException &error) {
         throw SAMBAException("Write error while triggering reset", error.what());
     }
@@ -245,7 +245,7 @@ void SAMBA::verify_pages(const QByteArray &pages, int first_page, const QString 
     }
 }
 
-// A lock bit is for a region of pages, of which each names it.
+// Each lock bit covers a region of pages, and is selected by any page of the region.
 void SAMBA::set_locks(int command, int first_page, int page_count, const QString &message) {
     const int region = chip_->pages_per_lock();
     for (int page = first_page / region * region; page < first_page + page_count; page += region) {
@@ -281,7 +281,7 @@ bool SAMBA::wait_for_flash_ready(const QString &message, int timeout, bool ready
 void SAMBA::change_mode(Mode mode) {
     if (mode_ == mode)
         return;
-    mode_ = Mode::unknown; // until it has confirmed
+    mode_ = Mode::unknown; // until the monitor has confirmed it
     const bool terminal = mode == Mode::terminal;
     explained("Write error during mode change", [&] { send(terminal ? "T#" : "N#"); });
     const QByteArray answer =
@@ -358,7 +358,7 @@ void SAMBA::send(const QByteArray &data) {
     }
 }
 
-// Up to this length, or up to the end character. Less if the time is over.
+// Receives up to length bytes, or up to and including end. Returns less after a time-out.
 QByteArray SAMBA::receive(int length, char end) {
     port_.clearError();
     QByteArray data;
@@ -369,7 +369,7 @@ QByteArray SAMBA::receive(int length, char end) {
         } else if (!port_.waitForReadyRead(int(std::min<qint64>(deadline.remainingTime(), 100)))) {
             if (port_.error() != QSerialPort::TimeoutError)
                 throw std::runtime_error(port_.errorString().toStdString());
-            if (!chip_) // later on, the board may be in the middle of a change
+            if (!chip_) // later, the board may be half written
                 check_job();
             if (deadline.hasExpired())
                 break;

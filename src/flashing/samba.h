@@ -8,19 +8,19 @@
 
 #include "flashing/flash_progress.h"
 
-// With the failure behind it, if there is one: "No Quorb in Bootloader found (cause: ...)".
+// The message includes the cause, if there is one: "No Quorb in Bootloader found (cause: ...)".
 class SAMBAException : public std::runtime_error {
 public:
     explicit SAMBAException(const QString &message, const QString &cause = {});
 };
 
-// The firmware is in place, but the board has to be restarted by hand.
+// The firmware has been written, but the board has to be restarted by hand.
 class SAMBARebootError : public SAMBAException {
     using SAMBAException::SAMBAException;
 };
 
-// A main board in its bootloader: the client of the SAM-BA boot monitor that its microcontroller runs behind a serial
-// port. It waits for the board, so use it in a job. Everything throws SAMBAException.
+// Client of the SAM-BA boot monitor, which a main board in its bootloader runs on a serial port. Waits for the board,
+// so use it in a job. All functions throw SAMBAException.
 class SAMBA {
 public:
     // Opens the port and identifies the chip.
@@ -29,12 +29,12 @@ public:
 
     quint64 read_uid64();
 
-    // Replaces everything in the flash. The calibration is a block of pack_imu_calibration(), or empty.
+    // Replaces the whole content of the flash. imu_calibration is a result of pack_imu_calibration(), or empty.
     void flash(const QByteArray &firmware, const QByteArray &imu_calibration = {},
                bool lock_imu_calibration_pages = false, bool reboot = true);
     void reset();
 
-    // What all that is made of.
+    // Low-level functions
 
     QByteArray read_word(quint32 address); // 4 bytes
     void write_word(quint32 address, const QByteArray &word);
@@ -46,14 +46,14 @@ public:
 
     void write_flash_command(int command, int argument);
 
-    // Asks up to timeout times, a millisecond apart. The message tells when: "while erasing flash pages". The answer is
-    // false after a memory error that return_on_flerr asks for.
+    // Polls the status up to timeout times, 1 ms apart. message completes the error text, as in "while erasing flash
+    // pages". After a memory error, returns false if return_on_flerr is set, and throws otherwise.
     bool wait_for_flash_ready(const QString &message, int timeout = 2000, bool ready = true,
                               bool return_on_flerr = false);
 
 private:
     struct Chip;
-    enum class Mode { unknown, terminal, normal }; // the monitor talks to a person, or to a program
+    enum class Mode { unknown, terminal, normal }; // the monitor's protocols for people and for programs
 
     static const Chip &find_chip(quint32 cidr, quint32 exid);
     void open(const QString &port_name, const QString &application_name);
@@ -67,7 +67,7 @@ private:
     void set_locks(int command, int first_page, int page_count, const QString &message);
     void set_boot_from_flash();
 
-    QEventLoop dispatcher_; // which a serial port needs in its thread
+    QEventLoop dispatcher_; // needed by the serial port in its thread
     QSerialPort port_;
     FlashProgress &progress_;
     Mode mode_ = Mode::unknown;

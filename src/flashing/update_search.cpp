@@ -25,7 +25,7 @@ void LatestFWVersionFetcher::stop() {
     fetching_ = false;
 }
 
-// Whoever asks while a search runs gets its result.
+// If a search is already running, waits for its result instead of starting another one.
 void LatestFWVersionFetcher::fetch_now() {
     if (std::exchange(fetching_, true))
         return;

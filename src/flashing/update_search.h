@@ -7,18 +7,18 @@
 
 #include "flashing/version_lists.h"
 
-// Asks the maker's server for the published versions.
+// Fetches the published versions from the manufacturer's server.
 class UpdateSearch {
 public:
     using Result = VersionListResult;
 
     virtual ~UpdateSearch() = default;
-    virtual void start() = 0; // at once and then every hour
+    virtual void start() = 0; // searches at once and then every hour
     virtual void stop() = 0;
-    virtual void fetch_now() = 0; // also while the search is stopped
+    virtual void fetch_now() = 0; // works even while stopped
 };
 
-// Hands over the results in the GUI thread.
+// Passes the results to fw_versions_avail, in the GUI thread.
 class LatestFWVersionFetcher final : public QObject, public UpdateSearch {
 public:
     explicit LatestFWVersionFetcher(std::function<void(const Result &)> fw_versions_avail);

@@ -5,8 +5,8 @@
 
 #include "core/inventory.h"
 
-// The maker's server lists the published versions in two files, a line for each: "quorblets:ptc_v2:2.0.1".
-// "latest_versions.txt" has the newest of each item, "all_versions.txt" has all of them.
+// The manufacturer's server lists the published versions in two files, with lines like "quorblets:ptc_v2:2.0.1".
+// "latest_versions.txt" has the latest version of each item, "all_versions.txt" has all versions.
 
 enum VersionListError {
     ERROR_DOWNLOAD = 1, // the server can't be reached
@@ -15,18 +15,18 @@ enum VersionListError {
     ERROR_PARSE_VERSION_INTS,
     ERROR_SERVER_ERROR,
     ERROR_UNKNOWN_WHILE_DOWNLOADING,
-    ERROR_CERTIFICATE_DATE, // the server can't prove who it is, at the time that this computer's clock shows
+    ERROR_CERTIFICATE_DATE, // the server's certificate isn't valid at this computer's time
 };
 
-// The question that may help its user, for an error of downloading; empty for others.
+// Returns a question that may help the user to solve a download error. Empty for other errors.
 QString question_for_user(int error);
 
-// The versions, or the code of an error. One bad line makes the whole of both lists useless.
+// The versions, or a VersionListError. A single invalid line makes both lists invalid.
 using VersionListResult = std::variant<int, LatestFirmwares>;
 
 QString download_version_list(const QString &name); // blocks: call it in a job
 
-// "2.4.20", or "1.14" as board images have it.
+// Parses "2.4.20", or "1.14" as used for board images.
 std::optional<Version> parse_version(const QString &text);
 
 VersionListResult parse_version_lists(const QString &latest_versions, const QString &all_versions);

@@ -9,7 +9,7 @@ namespace {
 
 const QString TITLE = "Updates / Flashing";
 
-// The version that the repository builds, nothing if it can't be told.
+// Returns the version of the AUR package, or nothing if the query fails.
 std::optional<QString> query_aur_version() {
     try {
         const QByteArray answer =

@@ -9,7 +9,7 @@ struct ViewerPackage {
     QString version; // "2.4.21"
 };
 
-// The one of that version, for the way in which this copy was installed (get_package_type()). Asks where the package's
-// builder has another version. An empty URL ends the update. For a task.
+// Returns the package of this version that matches how this program was installed (get_package_type()). Asks the user
+// if the AUR has another version, or can't be queried. Returns an empty URL if the user declines. Call it in a task.
 ViewerPackage get_quorbv_download_url(FlashTask &task, const std::optional<QString> &package_type,
                                       const Version &version);

@@ -73,7 +73,7 @@ Arguments parse_arguments(int argc, char **argv) {
         case 'd':
             arguments.log_file_name = optarg;
             break;
-        default: // getopt has told what is wrong
+        default: // getopt has printed the error
             std::cerr << USAGE;
             std::exit(2);
         }
@@ -101,12 +101,12 @@ void handle_signals() {
     const auto handle = [](int signal) { received_signal = signal; };
     for (int signal : {SIGINT, SIGTERM})
         std::signal(signal, handle);
-    if (std::signal(SIGHUP, handle) == SIG_IGN) // by nohup
+    if (std::signal(SIGHUP, handle) == SIG_IGN) // set by nohup
         std::signal(SIGHUP, SIG_IGN);
     survive_write_errors();
 }
 
-// Logs until a signal comes. Returns the exit status.
+// Logs until a signal arrives. Returns the exit status.
 int run_logger(const Arguments &arguments) {
     auto config = load_and_validate_config(arguments.config);
     if (!config)
@@ -130,7 +130,7 @@ int run_logger(const Arguments &arguments) {
 
 int main(int argc, char **argv) {
     std::setlocale(LC_ALL, "");
-    std::setlocale(LC_NUMERIC, "C"); // numbers in files have a decimal point everywhere
+    std::setlocale(LC_NUMERIC, "C"); // numbers in files must have a decimal point
     Arguments arguments = parse_arguments(argc, argv);
     start_console_log(arguments.console_log_level);
     handle_signals();

@@ -74,7 +74,7 @@ void DeviceDialog::refresh() {
                 f();
         });
     };
-    // On the connection's own thread, since the daemon may take its time to answer.
+    // Runs on the connection's own thread, since the daemon may be slow to answer.
     const auto greet = [=, this, &connection = *connection_, secret = host.secret](int reason) {
         in_dialog([this] { clear_available("No devices available at " + host_); });
         try {
@@ -91,7 +91,7 @@ void DeviceDialog::refresh() {
         try {
             connection.enumerate();
         } catch (const Error &) {
-            // lost again; the next connection enumerates
+            // The connection was lost again. The next one enumerates.
         }
     };
     connection_->register_callback(IPConnection::CALLBACK_CONNECTED, greet);

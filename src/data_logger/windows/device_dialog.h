@@ -10,12 +10,12 @@ class QTreeWidget;
 class QTreeWidgetItem;
 class SetupDialog;
 
-// "Add Device": what is connected to the chosen host, and everything that could be.
+// "Add Device" dialog. Lists the devices that are connected to the chosen host, and all supported kinds.
 class DeviceDialog : public ToolWindow {
 public:
     explicit DeviceDialog(SetupDialog &setup);
 
-    void refresh() override; // connects to the host that is chosen now
+    void refresh() override; // connects to the currently chosen host
 
 private:
     void enumerated(const Identity &identity, int enumeration_type);
@@ -27,6 +27,6 @@ private:
     QString host_; // "host:port"
     QTreeWidget *tree_;
     QTreeWidgetItem *available_, *supported_;
-    std::shared_ptr<IPConnection> connection_; // each refresh has its own, and ignores what earlier ones report
+    std::shared_ptr<IPConnection> connection_; // replaced by refresh(); reports of earlier connections are ignored
     std::stop_source connecting_;
 };

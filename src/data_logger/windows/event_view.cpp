@@ -17,7 +17,7 @@
 
 namespace {
 
-using Line = std::pair<QString, bool>; // HTML, and whether it is a warning
+using Line = std::pair<QString, bool>; // HTML, and whether it is a warning or worse
 
 class GUILogger : public OutputLogger {
 public:
@@ -38,7 +38,7 @@ public:
 
 private:
     GuiQueue<Line> queue_;
-    const QString orange_ = readable_name("orange"), red_ = readable_name("red"); // the palette is the GUI thread's
+    const QString orange_ = readable_name("orange"), red_ = readable_name("red"); // needs the GUI thread's palette
 };
 
 } // namespace
@@ -91,7 +91,7 @@ void EventView::show_lines(const std::vector<Line> &lines) {
         text_debug_->append(html);
         has_warning |= is_warning;
     }
-    // When the view is shown, it scrolls to its cursor, which would go along with the end of the last line.
+    // When shown, the view scrolls to its cursor, which must therefore not be at the end of a long line.
     QTextCursor cursor = text_debug_->textCursor();
     if (!cursor.hasSelection()) {
         cursor.movePosition(QTextCursor::End);

@@ -7,7 +7,7 @@
 class QCheckBox;
 class QTextEdit;
 
-// What the data logger does and what goes wrong, in the latest 1000 lines.
+// Shows the latest 1000 messages of the data logger.
 class EventView : public QWidget {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ public:
     EventView();
 
 signals:
-    void warned(); // a warning or something worse has come
+    void warned(); // a warning or an error was logged
 
 private:
     void show_lines(const std::vector<std::pair<QString, bool>> &lines);

@@ -11,11 +11,11 @@
 #include "core/deliver.h"
 #include "core/failure.h"
 
-// Brings items from any thread to a window, ten times a second all that have come meanwhile: painting each by itself
-// would keep a small computer busy.
+// Passes items from any thread to the GUI thread, in batches at most every 100 ms: painting each item separately would
+// keep a small computer busy.
 template <class T> class GuiQueue {
 public:
-    // Made in the GUI thread. Nothing is shown once context is gone.
+    // Must be created in the GUI thread. Items are dropped once context is destroyed.
     GuiQueue(QObject *context, std::function<void(std::vector<T>)> show)
         : context_(context), state_(std::make_shared<State>()), show_(std::move(show)) {}
 
@@ -23,7 +23,7 @@ public:
         std::lock_guard lock(state_->mutex);
         state_->items.push_back(std::move(item));
         if (state_->items.size() > 1)
-            return; // the first one has called for it
+            return; // the first item has scheduled the delivery
         deliver(context_,
                 [*this] { QTimer::singleShot(INTERVAL_MS, context_, [*this] { guard([this] { show(); }); }); });
     }

@@ -28,7 +28,7 @@ IntervalWidget::IntervalWidget(double seconds, QWidget *parent)
     set_interval(seconds);
 }
 
-// What is typed after a click replaces "Off", since no number can stand within it.
+// Selects "Off" when it is clicked, so that typing replaces it. Digits inside "Off" would be rejected.
 bool IntervalWidget::eventFilter(QObject *watched, QEvent *event) {
     if (event->type() == QEvent::MouseButtonRelease && spin_interval_->text() == spin_interval_->specialValueText())
         spin_interval_->selectAll();
@@ -39,7 +39,7 @@ void IntervalWidget::set_interval(double seconds) {
     const double limit = spin_interval_->maximum();
     double milliseconds = std::round(seconds * 1000);
     if (seconds > 0)
-        milliseconds = std::max(milliseconds, 1.0); // 0 would switch it off
+        milliseconds = std::max(milliseconds, 1.0); // 0 would disable sampling
     const bool whole = std::fmod(milliseconds, 1000) == 0 || milliseconds > limit;
     fill(combo_unit_, whole ? SECONDS : MILLISECONDS, Echo::silent);
     spin_interval_->setValue(int(std::min(whole ? milliseconds / 1000 : milliseconds, limit)));

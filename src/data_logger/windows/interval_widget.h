@@ -13,7 +13,7 @@ public:
     explicit IntervalWidget(double seconds, QWidget *parent = nullptr);
 
     void set_interval(double seconds);
-    nlohmann::json interval() const; // whole seconds, or a fraction if milliseconds are selected
+    nlohmann::json interval() const; // in seconds; an integer unless milliseconds are selected
 
     bool eventFilter(QObject *watched, QEvent *event) override;
 

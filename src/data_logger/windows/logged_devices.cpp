@@ -20,7 +20,7 @@ namespace {
 enum Column { DEVICE, VALUE };
 enum Group { VALUES, OPTIONS }; // the rows below a device
 
-// The column only grows.
+// Widens the first column if the row needs it. The column never shrinks.
 void make_room(const QTreeWidgetItem *row) {
     QTreeWidget *tree = row->treeWidget();
     int width = tree->fontMetrics().horizontalAdvance(row->text(DEVICE)) + 2 * tree->fontMetrics().averageCharWidth();
@@ -39,7 +39,7 @@ QTreeWidgetItem *add_item(QTreeWidgetItem *parent, const std::string &name, QWid
     return row;
 }
 
-// What a stored configuration says, or the preset where it says nothing of use.
+// Returns a member of a stored configuration, or preset if it is missing or has the wrong type.
 template <class T> T stored(const json &object, const char *key, T preset) {
     const auto member = object.find(key);
     try {

@@ -6,12 +6,12 @@
 
 struct KindSpec;
 
-// The devices to log, each with its values and options to set.
+// List of the devices to log, with editors for their values and options.
 class LoggedDevices : public QTreeWidget {
 public:
     LoggedDevices();
 
-    // An entry of a configuration. A device that is listed already, by its kind and UID, is not added again.
+    // Adds an entry of a configuration. Ignores unknown kinds, and devices whose kind and UID are already in the list.
     void add_device(const nlohmann::json &entry);
     void remove_selected_devices();
 

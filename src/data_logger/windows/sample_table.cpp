@@ -4,18 +4,18 @@
 
 #include <QTextDocument>
 
-// A serial line may say a megabyte a minute, which takes seconds to paint. All of it is in the file.
+// A minute of serial input can be a megabyte, which takes seconds to paint. The CSV file has the full text.
 static void shorten(std::string &text) {
-    size_t length = 2000; // about a screen, for the tool tip
+    size_t length = 2000; // fills about one screen in the tool tip
     if (text.size() <= length)
         return;
-    while ((text[length] & 0xC0) == 0x80) // in the middle of a character
+    while ((text[length] & 0xC0) == 0x80) // don't cut a UTF-8 character in two
         --length;
     text.replace(length, std::string::npos, "…");
 }
 
 void SampleTable::add(std::vector<CSVData> samples) {
-    // What would leave the table at once isn't worth a row.
+    // Skip samples that would be removed again at once.
     const auto skipped = std::max<qint64>(0, qint64(samples.size()) - MAXIMUM_ROWS);
     samples.erase(samples.begin(), samples.begin() + skipped);
     const int count = int(samples.size());
@@ -44,13 +44,13 @@ void SampleTable::clear() {
 }
 
 QVariant SampleTable::data(const QModelIndex &index, int role) const {
-    if (role != Qt::DisplayRole && role != Qt::ToolTipRole) // errors are longer than their column
+    if (role != Qt::DisplayRole && role != Qt::ToolTipRole) // tool tip: errors don't fit into their column
         return {};
     const CSVData &sample = samples_.at(size_t(index.row()));
     const std::string *const texts[] = {&sample.timestamp, &sample.name,     &sample.uid,
                                         &sample.var_name,  &sample.raw_data, &sample.var_unit};
     const QString text = QString::fromStdString(*texts[index.column()]);
-    // What came over a serial line could be rich text, and name files that never end.
+    // Qt could mistake serial input for rich text, and load the files it refers to, even endless ones.
     return role == Qt::ToolTipRole ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text;
 }
 

@@ -6,7 +6,7 @@
 
 #include "data_logger/sample.h"
 
-// The latest samples, oldest first. The row headers go on counting.
+// The latest samples, oldest first. Row numbers count all samples, including those already removed.
 class SampleTable : public QAbstractTableModel {
     Q_OBJECT
 

@@ -11,22 +11,22 @@ SampleView::SampleView(SampleTable *samples) {
     setObjectName("table_data");
     setModel(samples);
     setEditTriggers(NoEditTriggers);
-    setTabKeyNavigation(false); // or it never lets the keyboard out again
-    setWordWrap(false);         // or long names end after their first word
+    setTabKeyNavigation(false); // otherwise the Tab key can't leave the table
+    setWordWrap(false);         // otherwise long names are cut after the first word
     for (size_t column = 0; column < widths_.size(); ++column)
         setColumnWidth(int(column), widths_[column]);
 
     connect(samples, &QAbstractItemModel::rowsInserted, this,
             [this](const QModelIndex &, int first, int last) { make_room(first, last); });
     follow_end(this);
-    // The view itself copies just one cell.
+    // By default, the view copies only one cell.
     auto *copy = new QShortcut(QKeySequence::Copy, this, nullptr, nullptr, Qt::WidgetShortcut);
     connect(copy, &QShortcut::activated, this, [this] { copy_selection(); });
 }
 
 void SampleView::make_room(int first_row, int last_row) {
-    constexpr int ROWS = 20;   // of a burst, whose rows are much alike
-    constexpr int LENGTH = 40; // errors are longer, and have a tool tip
+    constexpr int ROWS = 20;   // measured per batch, whose rows are much alike
+    constexpr int LENGTH = 40; // errors are longer, but have a tool tip
     const int margin = fontMetrics().averageCharWidth() + 4;
     for (int row = std::max(first_row, last_row - ROWS + 1); row <= last_row; ++row) {
         for (size_t column = 0; column < widths_.size(); ++column) {
@@ -38,7 +38,7 @@ void SampleView::make_room(int first_row, int last_row) {
     }
 }
 
-// As a spreadsheet takes them.
+// Copies the cells in the format of spreadsheets: tabs between columns, line breaks between rows.
 void SampleView::copy_selection() const {
     QModelIndexList cells = selectionModel()->selectedIndexes();
     std::sort(cells.begin(), cells.end());

@@ -6,7 +6,7 @@
 
 class SampleTable;
 
-// Shows the samples: as wide as they need, the newest as long as the user looks at the end.
+// Table of the samples. Columns grow with their content. The view follows new samples while it is scrolled to the end.
 class SampleView : public QTableView {
 public:
     explicit SampleView(SampleTable *samples);
@@ -15,5 +15,5 @@ private:
     void make_room(int first_row, int last_row);
     void copy_selection() const;
 
-    std::array<int, 6> widths_{160, 170, 50, 110, 70, 100}; // that the columns need; the user may have others
+    std::array<int, 6> widths_{160, 170, 50, 110, 70, 100}; // needed by the columns; the user may set others
 };

@@ -22,7 +22,7 @@ using nlohmann::json;
 
 namespace {
 
-// The time formats in the order of the selectors; an empty one separates.
+// Time formats in the order of the combo box. An empty one stands for a separator.
 struct TimeFormat {
     const char *key, *description;
 };
@@ -44,7 +44,7 @@ constexpr TimeFormat DATA_TIME_FORMATS[] = {
 
 const char *const STRFTIME_HELP = "https://en.cppreference.com/w/c/chrono/strftime";
 
-// Selects what the configuration says, or the first item.
+// Selects the item with this key, or the first one if there is none.
 void select(QComboBox *combo, const json &key) {
     combo->setCurrentIndex(std::max(0, combo->findData(QString::fromStdString(key))));
 }
@@ -82,7 +82,7 @@ QWidget *LoggerSettingsPage::make_host_group(const std::vector<HostInfo> &host_i
     connect(check_authentication_, &QCheckBox::toggled, this, [this](bool use) { show_row(secret_, use); });
 
     combo_host_->setEditable(true);
-    combo_host_->setCompleter(nullptr); // it would make another host of "10.0.0.1"
+    combo_host_->setCompleter(nullptr); // it could complete "10.0.0.1" to another host
     combo_host_->setInsertPolicy(QComboBox::InsertAtTop);
     for (const HostInfo &info : host_infos)
         combo_host_->addItem(info.host, QVariantList{info.port, info.use_authentication, info.secret});
@@ -99,7 +99,7 @@ void LoggerSettingsPage::select_host(int index) {
     last_host_ = combo_host_->model()->index(index, 0);
     const QVariantList host = combo_host_->itemData(index).toList();
     if (host.isEmpty())
-        return; // it was just typed, and begins with what is shown
+        return; // a newly typed host starts with the current settings
     spin_port_->setValue(host[0].toInt());
     check_authentication_->setChecked(host[1].toBool());
     secret_->set_secret(host[2].toString());
@@ -183,7 +183,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
                        label.chopped(1) + " Name");
     edit->setAccessibleName(label.chopped(1));
     auto *browse = named(new QPushButton("Browse"), "Browse " + label);
-    browse->setAutoDefault(false); // Enter in any field would press it
+    browse->setAutoDefault(false); // otherwise Enter in any field would press it
     auto *layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(edit);

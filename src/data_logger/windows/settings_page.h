@@ -17,10 +17,10 @@ class QLineEdit;
 class QSpinBox;
 class SecretRow;
 
-// Which host is logged from, and into which files. It is the configuration but for its devices.
+// "Setup" tab. Edits the host and the output files, that is the configuration except for its devices.
 class LoggerSettingsPage : public QWidget {
 public:
-    // The host entries of the main window are offered, each with its own port and secret.
+    // Offers the hosts of the main window, each with its own port and secret.
     explicit LoggerSettingsPage(const std::vector<HostInfo> &host_infos);
 
     nlohmann::json hosts() const;
@@ -35,10 +35,10 @@ public:
     };
     Host host() const;
 
-    QSize minimumSizeHint() const override; // only its height may be too small
+    QSize minimumSizeHint() const override; // wide enough to need only vertical scrolling
 
 private:
-    // A switch, and the name of a file that is written while it is on.
+    // Check box that enables writing to a file, and the name of the file.
     struct FileFields {
         QCheckBox *check;
         QLineEdit *edit_file_name;
@@ -60,7 +60,7 @@ private:
     QSpinBox *spin_port_;
     QCheckBox *check_authentication_;
     SecretRow *secret_;
-    QPersistentModelIndex last_host_; // each item keeps its port and secret as last edited
+    QPersistentModelIndex last_host_; // stores the edited port and secret when another host is selected
 
     QComboBox *combo_data_time_format_;
     QLineEdit *edit_strftime_;

@@ -50,7 +50,7 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
       events_(new EventView),
       tab_widget_(new QTabWidget) {
     setWindowTitle("Data Logger");
-    resize(840, 600); // the whole width of most samples
+    resize(840, 600); // wide enough for most samples
     tab_widget_->setObjectName("tab_widget");
     tab_widget_->addTab(settings_, "Setup");
     tab_widget_->addTab(make_devices_tab(), "Devices");
@@ -120,7 +120,7 @@ void SetupDialog::set_config(const json &config) {
         devices_->add_device(device);
 }
 
-// Both wait for devices, and so they are jobs. Who clicks again meanwhile doesn't want the opposite.
+// Runs as a job, since starting and stopping wait for devices. A second click meanwhile isn't meant to undo the first.
 void SetupDialog::start_or_stop() {
     if (std::exchange(is_changing_, true))
         return;
@@ -138,11 +138,11 @@ void SetupDialog::start_logging() {
         this,
         [config = create_config(), sink = GuiSink(samples_)] {
             std::shared_ptr<DataLogger> logger = start_logger(config, std::make_unique<GuiSink>(sink));
-            check_job(); // ends the run here if nobody is left to take it
+            check_job(); // if the job was stopped, throws and thereby ends the run
             return logger;
         },
         [this](const std::shared_ptr<DataLogger> &logger) {
-            set_logger(logger); // if there is none, the reasons are in the Debug tab
+            set_logger(logger); // null on failure; the Debug tab has the reasons
             if (logger)
                 tab_widget_->setCurrentIndex(DATA);
         });
@@ -200,7 +200,7 @@ void SetupDialog::save_config() {
         if (!::save_config(create_config(), file_name.toStdString()))
             show_warning("Save Config", "Could not save config to file! See Debug tab for details.", this);
     };
-    // The file dialog has asked only about the name as it was typed.
+    // The file dialog has asked about replacing a file only for the name without the extension.
     if (file_name != chosen && QFile::exists(file_name))
         ask(this, "Save Config", file_name + " already exists.\nDo you want to replace it?", save,
             QMessageBox::Yes | QMessageBox::No);
@@ -210,6 +210,6 @@ void SetupDialog::save_config() {
 
 void SetupDialog::highlight_events(bool highlight) {
     tab_widget_->setTabIcon(DEBUG, highlight ? QIcon(load_pixmap("warning-icon-16.png")) : QIcon());
-    // An invalid colour stands for the palette's.
+    // An invalid colour restores that of the palette.
     tab_widget_->tabBar()->setTabTextColor(DEBUG, highlight ? readable_color(Qt::red, palette()) : QColor());
 }

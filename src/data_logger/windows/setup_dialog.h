@@ -15,15 +15,15 @@ class QPushButton;
 class QTabWidget;
 class SampleTable;
 
-// The data logger inside the application: choose devices and values, start, and watch the samples.
+// Window of the data logger. The user chooses devices and values, starts the run, and watches the samples.
 class SetupDialog : public ToolWindow {
 public:
     SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_infos);
     ~SetupDialog() override; // stops the run
 
     bool is_logging() const { return data_logger_ || is_changing_; }
-    // For the end of the program: returns when every sample has reached its files. A start or stop that is under way is
-    // left to wait_for_jobs().
+    // For the end of the program. Blocks until all samples have been written to their files. Doesn't wait for a start
+    // or stop in progress, which wait_for_jobs() does.
     void stop_logging();
 
     nlohmann::json create_config() const;
@@ -50,8 +50,8 @@ private:
     EventView *events_;
     QTabWidget *tab_widget_;
     QPushButton *button_start_;
-    DeviceDialog *device_dialog_ = nullptr; // made on first use
+    DeviceDialog *device_dialog_ = nullptr; // created on first use
     std::shared_ptr<DataLogger> data_logger_;
-    bool is_changing_ = false; // a job starts or stops the run
+    bool is_changing_ = false; // a job is starting or stopping the run
     std::stop_source job_;
 };

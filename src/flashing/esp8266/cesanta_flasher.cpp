@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int ESP_FLASH_BLOCK = 1024, MAX_IN_FLIGHT = 5 * ESP_FLASH_BLOCK;
-constexpr int MAX_REPETITIONS = 10; // of a count: each block that is written raises it
+constexpr int MAX_REPETITIONS = 10; // consecutive reports without a newly written block
 
 QByteArray hexify(const QByteArray &packet) {
     return packet.toHex().toUpper();
@@ -21,7 +21,7 @@ FatalError failed(const char *failure, const QByteArray &status) {
 } // namespace
 
 CesantaFlasher::CesantaFlasher(ESPROM &rom, const FlasherStub &stub) : rom_(rom) {
-    rom_.run_stub(stub, {0}); // the baud rate stays
+    rom_.run_stub(stub, {0}); // 0 keeps the baud rate
     if (const QByteArray greeting = rom_.read_packet(); greeting != "OHAI")
         throw FatalError("Failed to connect to the flasher (got " + hexify(greeting) + ")");
 }

@@ -4,12 +4,12 @@
 
 #include "flashing/esp8266/esp_rom.h"
 
-// Talks to the flasher stub, which it starts.
+// Starts the flasher stub and communicates with it.
 class CesantaFlasher {
 public:
     CesantaFlasher(ESPROM &rom, const FlasherStub &stub);
 
-    // Address and size are multiples of 4096. Progress is told in units of 1024 bytes.
+    // address and the size of data must be multiples of 4096. progress gets the number of 1024-byte blocks written.
     void flash_write(quint32 address, const QByteArray &data, const std::function<void(int)> &progress);
     void boot_fw();
 

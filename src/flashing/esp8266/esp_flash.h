@@ -5,7 +5,7 @@
 #include "flashing/esp8266/qn_serial.h"
 #include "flashing/flash_progress.h"
 
-// Gives the WIFI 2.0 extension of a Master new firmware, through the Master:
+// Flashes the WIFI 2.0 extension of a Master, through the Master:
 //
 //     ESPFlash(master, progress).flash(firmware); // in a job
 class ESPFlash {
@@ -13,7 +13,7 @@ public:
     ESPFlash(const QuorbMaster &master, FlashProgress &progress, FlashClock &clock = FlashClock::real())
         : master_(master), progress_(progress), clock_(clock) {}
 
-    // Takes a ".zbin" file. Throws std::runtime_error, with a text for the user.
+    // firmware is the content of a ".zbin" file. Throws std::runtime_error with a message for the user.
     void flash(const QByteArray &firmware);
 
 private:
@@ -27,5 +27,5 @@ struct FlashSection {
     QByteArray data;
 };
 
-// What a ".zbin" file puts where, as it is written: in whole sectors, with the settings for the chip that is used.
+// Returns the sections of a ".zbin" file, padded to whole sectors and with the flash settings of the chip.
 std::vector<FlashSection> read_sections(const QByteArray &firmware);

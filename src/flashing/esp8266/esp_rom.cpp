@@ -48,7 +48,7 @@ void ESPROM::connect() {
 
 void ESPROM::sync() {
     command(ESP_SYNC, QByteArray("\x07\x07\x12\x20") + QByteArray(32, 0x55));
-    for (int i = 0; i < 7; ++i) // the loader answers eight times
+    for (int i = 0; i < 7; ++i) // the bootloader answers eight times
         read_response();
 }
 

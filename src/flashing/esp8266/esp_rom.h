@@ -7,19 +7,19 @@
 #include "flashing/esp8266/flasher_stub.h"
 #include "flashing/esp8266/slip_reader.h"
 
-// As the ESP8266 and the stub take numbers: 32 bits each, the lowest byte first.
+// Converts numbers to 32-bit little-endian words, as used by the ESP8266 and the stub.
 QByteArray to_words(const std::vector<quint32> &values);
 
-// The loader in the ROM of the ESP8266. It puts programs into the chip's memory and starts them.
+// Client of the ESP8266's ROM bootloader, which loads programs into RAM and starts them.
 class ESPROM {
 public:
     explicit ESPROM(QNSerial &port) : port_(port), reader_(port) {}
 
     void connect();
-    // The stub finds the parameters in front of its code.
+    // Loads and starts the stub. The parameters are placed in front of its code.
     void run_stub(const FlasherStub &stub, const std::vector<quint32> &parameters);
 
-    // For what the loader has started.
+    // For communication with the program that the bootloader has started.
     QNSerial &port() { return port_; }
     QByteArray read_packet() { return reader_.read_packet(); }
     void write_packet(const QByteArray &packet) { port_.write(slip_frame(packet)); }
@@ -43,8 +43,8 @@ private:
     };
 
     Response command(Command command, const QByteArray &data, quint32 checksum = 0);
-    Response read_response(std::optional<Command> command = {}); // to any command, unless one is given
-    // Throws with this text unless the loader succeeds.
+    Response read_response(std::optional<Command> command = {}); // to any command if none is given
+    // Throws FatalError with failure as its text, unless the bootloader reports success.
     void execute(Command command, const QByteArray &data, const char *failure, quint32 checksum = 0);
     void sync();
     void load(const QByteArray &block, quint32 address);

@@ -6,7 +6,7 @@
 
 #include "bindings/quorb_master.h"
 
-// Where a flasher's time comes from. Tests have one that doesn't make them wait.
+// Clock of the flasher. Tests replace it, so that they don't have to wait.
 class FlashClock {
 public:
     virtual ~FlashClock() = default;
@@ -16,13 +16,13 @@ public:
     static FlashClock &real();
 };
 
-// The serial port of the ESP8266 on a Master's WIFI 2.0 extension, tunnelled through the Master. Reading and writing
-// throw std::runtime_error when the Master doesn't do its part.
+// Serial port of the ESP8266 on a Master's WIFI 2.0 extension, tunnelled through the Master. read() and write() throw
+// std::runtime_error if a call to the Master fails.
 class QNSerial {
 public:
     QNSerial(const QuorbMaster &master, FlashClock &clock);
 
-    // Restarts the ESP8266 into the loader in its ROM.
+    // Restarts the ESP8266 in its ROM bootloader.
     void start_bootloader() { master_.start_wifi2_bootloader(); }
 
     void write(const QByteArray &data);

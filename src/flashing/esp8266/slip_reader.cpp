@@ -7,7 +7,7 @@
 namespace {
 
 constexpr char END = '\xC0', ESCAPE = '\xDB', ESCAPED_END = '\xDC', ESCAPED_ESCAPE = '\xDD';
-constexpr int LARGEST_PACKET = 1024; // those of the loader and the flasher have a few bytes
+constexpr int LARGEST_PACKET = 1024; // those of bootloader and flasher have only a few bytes
 
 } // namespace
 

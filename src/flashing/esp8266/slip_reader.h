@@ -2,14 +2,14 @@
 
 #include "flashing/esp8266/qn_serial.h"
 
-// Packets on a serial line lie between two bytes 0xC0, which are escaped inside.
+// Frames a packet for the serial line: puts it between two bytes 0xC0, and escapes these bytes inside it.
 QByteArray slip_frame(const QByteArray &packet);
 
 class SlipReader {
 public:
     explicit SlipReader(QNSerial &port) : port_(&port) {}
 
-    QByteArray read_packet(); // throws FatalError
+    QByteArray read_packet(); // throws std::runtime_error
 
 private:
     char read_byte(const char *expected);

@@ -6,7 +6,7 @@
 
 #include "flashing/esptool.h"
 
-// Flashes an ESP32 main board and shows what the flasher prints. It can't be closed before the end.
+// Flashes an ESP32 main board and shows the output of esptool. Can't be closed while flashing.
 class ESPToolDialog final : public QDialog {
     Q_OBJECT
 

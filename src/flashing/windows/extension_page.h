@@ -5,7 +5,7 @@
 
 #include "flashing/windows/firmware_chooser.h"
 
-// Flashing of WIFI 2.0 extensions, through the Master Quorb that carries them.
+// "Extension" tab. Flashes WIFI 2.0 extensions through their Master Quorb.
 class ExtensionPage final : public QWidget {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ public:
     void refresh(const LatestFirmwares::Table &firmwares);
     void show_extension(const QString &master_uid);
     bool has_extension() const;
-    void choose_firmware(bool keep_custom = true); // that of the chosen extension
+    void choose_firmware(bool keep_custom = true); // selects the firmware of the chosen extension
 
 private:
     void update_ui_state();

@@ -57,7 +57,7 @@ FirmwareChooser::FirmwareChooser(QFormLayout *form, const Texts &texts)
 }
 
 void FirmwareChooser::set_published(const LatestFirmwares::Table &table) {
-    // Nobody has chosen "Custom..." where there was nothing else.
+    // If "Custom..." was the only entry, it wasn't chosen by the user, unless there is a file.
     const bool is_custom = firmware_->currentText() == CUSTOM && (has_file() || !published_.empty());
     published_ = table;
     {
@@ -94,7 +94,7 @@ void FirmwareChooser::choose(const QString &url_part) {
     show_versions(url_part);
 }
 
-// The newest stands first. Another one that the user has picked stays, as long as the firmware does.
+// Selects the newest version, which is the first one. Keeps the user's choice as long as the firmware is the same.
 void FirmwareChooser::show_versions(const QString &url_part) {
     const QString picked = url_part == url_part_ && version_->currentIndex() > 0 ? version_->currentText() : QString();
     url_part_ = url_part;

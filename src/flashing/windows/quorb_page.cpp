@@ -14,7 +14,7 @@ namespace {
 
 const QString TITLE = "Quorb", NO_BOOTLOADER = "No Quorb in Bootloader found";
 
-// USB bridges of main boards in their bootloader.
+// USB IDs of main boards in their bootloader.
 constexpr struct {
     quint16 vendor, product;
     const char *kind;

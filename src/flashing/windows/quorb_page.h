@@ -5,7 +5,7 @@
 #include "core/serial_ports.h"
 #include "flashing/windows/firmware_chooser.h"
 
-// Flashing of main boards, whose bootloaders are serial ports of this computer.
+// "Quorb" tab. Flashes main boards, which are serial ports of this computer while they are in their bootloader.
 class QuorbPage final : public QWidget {
     Q_OBJECT
 
@@ -21,7 +21,7 @@ private:
     void firmware_save_clicked();
 
     FlashTasks &tasks_;
-    std::vector<SerialPort> ports_; // those in the chooser, below "Select..." and a line
+    std::vector<SerialPort> ports_; // offered by port_, after "Select..." and a separator
     QComboBox *const port_;
     QPushButton *const button_refresh_;
     FirmwareChooser *firmware_;

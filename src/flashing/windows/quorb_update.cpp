@@ -36,7 +36,7 @@ QString read_uid(SAMBA &board) try {
     throw TaskFailure(IMU_TITLE, QString("Could not read UID of IMU Quorb: %1").arg(error.what()));
 }
 
-// What the maker has measured for this board, as far as the user wants it and the maker has it.
+// Returns the factory calibration of the board. Empty if the user declines it, or the server doesn't have it.
 QByteArray get_factory_calibration(SAMBA &board, FlashTask &task) {
     const QString uid = read_uid(board), calibration = "factory calibration for IMU Quorb [" + uid + "]";
     const QUrl url = get_imu_calibration_url(uid);
@@ -78,9 +78,9 @@ void firmware_save_atmel(FlashTasks &tasks, const SerialPort &port, const Firmwa
         task.reset("Connecting to Quorb", 0);
         SAMBA board = connect_to_board(port.path, task);
         const QByteArray firmware = obtain(choice, task);
-        const bool is_imu = choice.display_name == "IMU"; // which a file of the user's own never is
+        const bool is_imu = choice.display_name == "IMU"; // always false for a custom file
         const QByteArray calibration = is_imu ? get_factory_calibration(board, task) : QByteArray();
-        // From the tenth revision on.
+        // From version x.0.10 on.
         const bool lock_calibration = choice.version.minor > 0 || choice.version.patch > 9;
 
         task.begin_writing();

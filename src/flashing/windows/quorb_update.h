@@ -3,7 +3,7 @@
 #include "core/serial_ports.h"
 #include "flashing/windows/firmware_chooser.h"
 
-// Flashing of main boards that are in their bootloader, as tasks of the updates window. on_end runs however it ends.
+// Both run a task that flashes a main board in its bootloader. on_end runs even if the task fails.
 void firmware_save_atmel(FlashTasks &tasks, const SerialPort &port, const FirmwareChoice &choice,
                          const std::function<void()> &on_end);
 void firmware_save_esp32(FlashTasks &tasks, const SerialPort &port, const FirmwareChoice &choice);

@@ -21,7 +21,7 @@ bool is_module_without_parent(const std::shared_ptr<DeviceInfo> &info) {
     return info->flashable_like_quorblet && info->reverse_connection.expired();
 }
 
-// What is wrong with the text, or the UID that it stands for.
+// Returns the UID, or an error message if text is invalid.
 std::variant<QString, uint32_t> parse_uid(const QString &text) {
     if (text.isEmpty())
         return "UID cannot be empty";
@@ -32,12 +32,12 @@ std::variant<QString, uint32_t> parse_uid(const QString &text) {
     uint64_t uid;
     try {
         uid = base58decode(text.toStdString());
-    } catch (const Error &) { // it doesn't fit into 64 bits either
+    } catch (const Error &) { // doesn't even fit into 64 bits
         return "UID is too long";
     }
     if (uid > std::numeric_limits<uint32_t>::max())
         return "UID is too long";
-    if (uid <= 1) // every device listens to the first one, and the daemon has the other
+    if (uid <= 1) // 0 addresses all devices, 1 is the daemon
         return "UID is invalid";
     return uint32_t(uid);
 }
@@ -84,7 +84,7 @@ void QuorbletPage::refresh(const LatestFirmwares::Table &plugins) {
     const Selection chosen = selection();
     fill_parents(chosen);
     fill_ports(chosen);
-    // What the user has chosen for this module stays.
+    // Keep the user's choices while the module is the same.
     if (selection() != chosen)
         show_module();
     update_ui_state();
@@ -148,7 +148,7 @@ void QuorbletPage::fill_ports(const Selection &chosen) {
             add_port(port, module.get());
     }
 
-    // Several modules without a parent may name the same port.
+    // Several modules without a parent may have the same port.
     int index = chosen.module.isEmpty() ? -1 : port_->findData(chosen.module, MODULE_ROLE);
     if (index < 0)
         index = port_->findData(chosen.port);
@@ -226,7 +226,7 @@ void QuorbletPage::uid_load_clicked() {
     const std::optional<ModuleAccess> module = module_access();
     if (!module)
         return tasks_.show_failure({TITLE, "Could not read UID: No tab knows this Quorblet."});
-    // A module may take its time, and the user go on to another one or type a new UID.
+    // The user may select another module or type a new UID before the module answers.
     const auto is_awaited = [this, asked = selection(), text = uid_->text()] {
         return selection() == asked && uid_->text() == text;
     };

@@ -6,7 +6,7 @@
 #include "flashing/module_access.h"
 #include "flashing/windows/firmware_chooser.h"
 
-// Flashing of one module, and its UID.
+// "Quorblet" tab. Flashes a module, and reads and writes its UID.
 class QuorbletPage final : public QWidget {
     Q_OBJECT
 
@@ -16,7 +16,7 @@ public:
     void refresh(const LatestFirmwares::Table &plugins);
     void show_quorblet(const QString &parent_uid, const QString &port);
     bool has_parent() const;
-    void show_module(bool keep_custom = true); // its plugin and UID
+    void show_module(bool keep_custom = true); // selects its plugin, and shows its UID
 
 private:
     struct Selection {

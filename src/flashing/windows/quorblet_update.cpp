@@ -50,7 +50,7 @@ void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &module
         const QByteArray plugin = module.newest.obtain(task, get_plugin_source(module.access), {"Quorblet", ""});
         try {
             write_quorblet_plugin(module.access, plugin, module.newest.display_name, task);
-        } catch (const TaskFailure &failure) { // it may be left without a firmware
+        } catch (const TaskFailure &failure) { // name the module: it may have no firmware now
             throw TaskFailure(failure.title, module.name + ": " + failure.text, failure.format);
         }
         if (module.restart_parent)
@@ -59,7 +59,7 @@ void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &module
     for (const auto &[uid, restart] : parents) {
         try {
             restart();
-        } catch (const Error &) { // the firmware is there, and runs after the next restart by hand
+        } catch (const Error &) { // the user has to restart it to use the new firmware
         }
     }
 }

@@ -13,10 +13,10 @@ struct OutdatedModule {
     FirmwareChoice newest;
     ModuleAccess access;
     QString parent_uid;
-    std::function<void()> restart_parent; // which brings the module to its new firmware; empty without a parent
+    std::function<void()> restart_parent; // the module then uses its new firmware; empty without a parent
 };
 
 std::vector<OutdatedModule> get_outdated_modules();
 
-// Flashes all of them, then restarts each of their parents once. Ends at the first failure.
+// Flashes all modules, then restarts each of their parents once. Stops at the first failure.
 void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &modules);

@@ -40,7 +40,7 @@ void UpdateTree::update_tree_view() {
         collapse_row(row);
 }
 
-// The UID names the row, and what is opened when the user activates it.
+// uid identifies the row, and the device to open when the user activates it.
 QStandardItem *UpdateTree::append(QStandardItem *parent, Kind kind, const QString &name, const QString &uid,
                                   const QStringList &texts, bool has_update) {
     auto *item = new QStandardItem(name);

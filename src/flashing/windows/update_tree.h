@@ -27,7 +27,7 @@ private:
     void append_board_software(QStandardItem *parent, const QuorbOXAInfo &board);
     void item_activated(const QModelIndex &index);
 
-    std::vector<const QStandardItem *> bindings_rows_; // there are many, so they are collapsed
+    std::vector<const QStandardItem *> bindings_rows_; // collapsed, because each board has many bindings
     bool viewer_update_ = false;
     bool module_update_ = false;
 };

@@ -9,7 +9,7 @@
 #include "flashing/viewer_update.h"
 #include "flashing/windows/update_tree.h"
 
-// What is installed and what is published, and the ways to bring all of it up to date.
+// "Updates" tab. Shows installed and published versions, and updates modules and this program.
 class UpdatesPage final : public QWidget {
     Q_OBJECT
 
@@ -18,9 +18,9 @@ public:
 
     void refresh_update_tree_view();
     void set_connected(bool connected);
-    // Asks the server, and tells the user if that fails.
+    // Fetches the published versions, and shows an error if that fails.
     void search_for_updates();
-    void end_search(const UpdateSearch::Result &result); // if the user is waiting for it
+    void end_search(const UpdateSearch::Result &result); // no-op unless the user is waiting for it
 
 private:
     void auto_update_quorblets();

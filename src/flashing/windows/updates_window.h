@@ -10,7 +10,7 @@ class QuorbPage;
 class QuorbletPage;
 class UpdatesPage;
 
-// Shows what can be updated, and writes firmware into devices.
+// Lists available updates, and flashes devices.
 class UpdatesWindow final : public FlashingWindow {
 public:
     UpdatesWindow(QWidget *parent, UpdateSearch &search);
