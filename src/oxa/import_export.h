@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// Programs as archives, and the board's logs.
+// Page to export and import programs, and to read the board's logs.
 class OXATabImportExport final : public OXATab {
     Q_OBJECT
 

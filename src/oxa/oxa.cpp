@@ -30,7 +30,7 @@ namespace oxa {
 
 namespace {
 
-const QString VERSIONS_ERROR = "oxa_bindings_version_success_error"; // its status message
+const QString VERSIONS_ERROR = "oxa_bindings_version_success_error"; // id of the status message
 
 ImageVersion parse_image_version(const QString &text) {
     static const QRegularExpression PATTERN(R"(^(\d+)\.(\d+)\s+\((.+)\))");
@@ -44,14 +44,14 @@ std::shared_ptr<ExtensionInfo> make_extension_info(const KeyValues &config, int 
                                                    const std::shared_ptr<DeviceInfo> &board) {
     static const QStringList NAMES{"Unknown",        "Chibi Extension",    "RS485 Extension",
                                    "WIFI Extension", "Ethernet Extension", "WIFI Extension 2.0"};
-    auto extension = std::make_shared<ExtensionInfo>(); // without a type: its firmware can't be updated on this board
+    auto extension = std::make_shared<ExtensionInfo>(); // no extension_type, since this board can't update its firmware
     extension->name = NAMES.value(config.value("type").toInt(), NAMES.first());
     extension->position = "ext" + QString::number(index);
     extension->master_info = board;
     return extension;
 }
 
-// The daemon on the board writes these files when it starts.
+// Reads the files in which the device daemon describes the extensions. It writes them when it starts.
 OXATabExtension::Configs read_extensions(const Session &session) {
     OXATabExtension::Configs configs;
     for (size_t i = 0; i < configs.size(); ++i) {
@@ -59,7 +59,7 @@ OXATabExtension::Configs read_extensions(const Session &session) {
         try {
             const QByteArray text = session.insist([&] { return read_file(session, path); });
             configs[i] = KeyValues::parse(QString::fromUtf8(text)).value_or(KeyValues());
-        } catch (const BoardError &) { // there is none
+        } catch (const BoardError &) { // no extension
         }
     }
     return configs;
@@ -70,8 +70,8 @@ void show_versions_error(const QString &text) {
         window->show_status(text.toHtmlEscaped(), "warning", VERSIONS_ERROR);
 }
 
-// With titles that scroll beside the pages. QTabWidget asks for a height at which they needn't, as soon as a page has a
-// text that wraps.
+// Lets the tab bar beside the pages scroll. QTabWidget would ask for enough height to show all tabs as soon as a page
+// has wrapping text.
 class Pages final : public QTabWidget {
     int heightForWidth(int width) const override {
         const QWidget *page = currentWidget();
@@ -84,7 +84,7 @@ class Pages final : public QTabWidget {
 
 } // namespace
 
-// A small Linux computer in the stack. Its pages share one session with it, which ends with the tab.
+// Tab of the OXA Quorb, a small Linux computer in the stack. All pages share one session, which ends with the tab.
 class OXA final : public DeviceTab<QuorbOXA> {
 public:
     OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info);
@@ -118,7 +118,7 @@ private:
     FocusRouter *const focus_;
     QPointer<QLabel> label_version_;
     OXATabExtension *extension_page_ = nullptr;
-    std::unique_ptr<BoardContext> board_; // nothing until the session is open
+    std::unique_ptr<BoardContext> board_; // null until the session is open
     std::unique_ptr<SessionKeeper> keeper_;
     QPointer<OXAUpdateQuenloSoftwareDialog> update_dialog_;
     std::function<void()> update_;
@@ -159,7 +159,7 @@ void OXA::session_opened(const Session &session) {
         if (!window)
             return;
         window->hack_to_remove_oxa_quorb_tab(uid);
-        // A board that has only restarted answers, and gets a new tab.
+        // If the board has only restarted, it answers and gets a new tab.
         async_call(window->widget(), [&ipcon] { ipcon.enumerate(); }, Ignore{}, Ignore{});
     });
     board_.reset(new BoardContext{*this, session});
@@ -246,7 +246,7 @@ void OXA::query_software_versions() {
         this, [scripts = board_->scripts] { return scripts.run_json("update_qn_software_get_installed_versions"); },
         [this](const nlohmann::ordered_json &versions) { software_versions_read(versions); },
         [this](const Failure &failure) {
-            if (!board_->session.has_ended()) // or the user has disconnected meanwhile
+            if (!board_->session.has_ended()) // no error if the user has disconnected
                 show_versions_error("Failed to query OXA Quorb bindings versions: " + failure.text());
         });
 }
@@ -345,7 +345,7 @@ void OXA::show_updates() {
         std::ranges::any_of(board.bindings_infos.get(), [](const auto &info) { return info->has_update(); });
     const bool old_image = board.firmware_version_installed.get() < QuorbOXAInfo::FIRST_IMAGE_WITH_SOFTWARE_UPDATES;
 
-    QString software, tool_tip; // no update of the image comes without them, unless the image can't update them itself
+    QString software, tool_tip; // software updates come first, unless the image is too old to install them
     if ((quorbv || bindings) && !(board.has_update() && old_image)) {
         software = quorbv && bindings ? "Bindings and Quorb Viewer" : bindings ? "Bindings" : "Quorb Viewer";
         tool_tip = quorbv && bindings ? "Binding and Quorb Viewer Updates"

@@ -18,7 +18,7 @@ public:
         return metric == PM_TabBarTabHSpace ? std::min(usual, 10) : usual;
     }
 
-    // Some styles give short titles a long tab.
+    // Some styles make the tabs of short titles wider than necessary.
     QSize sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
                            const QWidget *widget) const override {
         return type == CT_TabBarTab ? contents : QProxyStyle::sizeFromContents(type, option, contents, widget);

@@ -10,39 +10,39 @@
 namespace oxa {
 
 struct ImageVersion {
-    QString text;                     // "1.14 (full)"; empty while it isn't known
+    QString text;                     // e.g. "1.14 (full)"; empty until read
     std::pair<int, int> number{0, 0}; // 1.14
     QString flavor;                   // "full"
 };
 
-// What all pages of the board's tab work with. It outlives them.
+// Shared by all pages of the board's tab. Destroyed before them, so their destructors must not use it.
 struct BoardContext {
-    PluginBase &tab; // its device_info() is the board's record
+    PluginBase &tab; // its device_info() describes the board
     const Session session;
     const ScriptRunner scripts{session};
-    ImageVersion image_version; // known before a page gets the focus
+    ImageVersion image_version; // read before any page gets the focus
 };
 
-// In a message box, unless it has failed because the session has ended: the tab goes with it.
+// Shows a message box, unless the session has ended: the tab is then about to be removed.
 void show_failure(const Session &session, const QString &title, const QString &text);
 
-// A page of the board's tab, or a page within one. Whatever it asks of the board it asks in jobs with itself as their
-// context (core/job.h): the tab may be gone before the answer, when the board restarts.
+// A page of the board's tab, or a subpage. Makes its requests in jobs with itself as the context (core/job.h), since
+// the tab may be destroyed before the answer arrives, e.g. when the board restarts.
 class OXATab : public QWidget {
 public:
     explicit OXATab(const BoardContext &board) : board(board) {}
 
-    virtual void tab_on_focus() = 0;  // it is seen from now on: begin to follow the board
-    virtual void tab_off_focus() = 0; // nobody sees it any more: let the board rest
+    virtual void tab_on_focus() = 0;  // the page is shown: start to update it
+    virtual void tab_off_focus() = 0; // the page is hidden: stop making requests
 
 protected:
     const BoardContext &board;
 };
 
-// Leaves less space beside the titles of many pages, so that the default window shows all of them.
+// Reduces the padding of the tabs, so that all of them fit into the default window.
 void bring_titles_together(QTabWidget *pages);
 
-// Tells the pages of a tab widget which of them is seen, as long as the tab widget itself is.
+// Passes the focus of a tab widget on to its current page. set_focus() tells whether the tab widget has it.
 class FocusRouter final : public QObject {
 public:
     explicit FocusRouter(QTabWidget *pages);

@@ -50,7 +50,7 @@ QString describe(const QString &header, const std::exception &error) {
     return header + ":\n" + error.what() + "\n\n";
 }
 
-// The viewer first, then the bindings in the board's order.
+// Returns the viewer first, then the bindings in the order of the script's output.
 std::vector<Software> parse_installed(const nlohmann::ordered_json &json) {
     const auto &bindings = json.at("bindings");
     if (json.size() != 2 || !bindings.is_object() || bindings.empty())
@@ -65,7 +65,7 @@ std::vector<Software> parse_installed(const nlohmann::ordered_json &json) {
     return software;
 }
 
-// The list has a line for everything that the maker publishes: "bindings:python:2.1.25"
+// Adds the latest versions from the manufacturer's list. It has a line per product, e.g. "bindings:python:2.1.25".
 void add_latest(std::vector<Software> &software, const QString &list) {
     const QStringList lines = list.trimmed().split('\n', Qt::SkipEmptyParts);
     if (lines.isEmpty())
@@ -92,11 +92,11 @@ void add_latest(std::vector<Software> &software, const QString &list) {
 }
 
 struct CheckResult {
-    nlohmann::ordered_json installed; // as the board tells it
+    nlohmann::ordered_json installed; // as printed by the script
     std::vector<Software> software;
 };
 
-// Throws what the user reads.
+// Throws std::runtime_error with a message for the user.
 CheckResult look_for_updates(const ScriptRunner &scripts) {
     CheckResult result;
     try {
@@ -122,7 +122,7 @@ QString get_file_name(const Software &update) {
     return update.name == VIEWER ? "quorbv_linux_latest.deb" : "quenlo_" + update.name + "_bindings_latest.zip";
 }
 
-// Tries all, and throws what the user reads if one fails.
+// Tries to download all updates. If any of them fails, throws std::runtime_error with a message for the user.
 std::vector<QByteArray> download(const std::vector<Software> &updates, const ShowProgress &show_progress) {
     std::vector<QByteArray> packages;
     QString errors;
@@ -145,7 +145,7 @@ std::vector<QByteArray> download(const std::vector<Software> &updates, const Sho
     return packages;
 }
 
-// Throws as download().
+// Throws like download().
 void store_in(const QString &directory, const Session &session, const std::vector<Software> &updates,
               const std::vector<QByteArray> &packages, const ShowProgress &show_progress) {
     QString errors;
@@ -176,11 +176,11 @@ void store_in(const QString &directory, const Session &session, const std::vecto
         fail_with(errors);
 }
 
-// One after another. Returns what went wrong.
+// Installs the updates one after another. Returns the error messages, or an empty text.
 QString install_from(const QString &directory, const ScriptRunner &scripts, const std::vector<Software> &updates,
                      const ShowProgress &show_progress) {
     QString errors;
-    // On a thread of its own, which no stop of the job reaches: half an installation would stay.
+    // Runs the script on its own thread, so that stopping the job doesn't kill it in the middle of an installation.
     const auto run = [&](const QString &script, const QStringList &arguments, const QString &error_header) {
         check_job();
         bool is_done = false;

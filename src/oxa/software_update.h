@@ -13,16 +13,16 @@ class QTextEdit;
 
 namespace oxa {
 
-// The viewer on the board, or the bindings of one language there.
+// Quorb Viewer on the board, or the bindings for one language there.
 struct Software {
-    QString name; // "quorbv", "python"
+    QString name; // "quorbv", or a language such as "python"
     QString installed;
-    QString latest = {}, display_name = {}; // empty until the maker's list has told them
+    QString latest = {}, display_name = {}; // empty until the manufacturer's list is read
     bool has_update = false;
 };
 
-// Looks for new versions of the maker's software on the board, and installs them there. What runs on the board when the
-// dialog closes still comes to its end there, but nothing follows it.
+// Updates the manufacturer's software on the board. If the dialog is closed during the installation, the current step
+// is completed on the board, but no further one is started.
 class OXAUpdateQuenloSoftwareDialog final : public QDialog {
     Q_OBJECT
 
@@ -31,7 +31,7 @@ public:
     ~OXAUpdateQuenloSoftwareDialog() override;
 
 signals:
-    void installed_versions_read(const nlohmann::ordered_json &versions); // as the board's script tells them
+    void installed_versions_read(const nlohmann::ordered_json &versions); // as printed by the script
 
 private:
     enum State {
@@ -57,10 +57,10 @@ private:
     QLabel *const progress_text_;
     QProgressBar *const bar_;
     QPushButton *const button_close_;
-    QPushButton *const button_next_; // check or update
+    QPushButton *const button_next_; // checks for updates, or installs them
     State state_ = STATE_INIT;
 
-    std::vector<Software> updates_; // what has one
+    std::vector<Software> updates_;
     std::stop_source job_;
 };
 

@@ -5,15 +5,15 @@
 
 namespace oxa {
 
-// For the end of a job that has failed or was stopped: nothing else would run a script there. What f throws is ignored,
-// because what has failed before tells why.
+// Runs f at the end of a failed or stopped job, and waits for it. f gets its own thread, since requests throw in a
+// stopped job. Its exceptions are ignored: the original failure is the one to report.
 void clean_up(const std::function<void()> &f);
 
-// Makes something that there may be only once, as Session::insist(make, find) does. If the job is stopped while the
-// board is late to tell of it, it is undone.
+// Like Session::insist(make, find). If the job is stopped after make() has timed out, find() looks for its result on
+// the board, and undo() removes that.
 template <class Make, class Find, class Undo>
 auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
-    bool is_late = false; // else there is nothing to undo, and nothing to ask for
+    bool is_late = false; // true after a time-out, when make() may still have succeeded
     const auto try_to_make = [&] {
         try {
             return make();

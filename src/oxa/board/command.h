@@ -9,16 +9,16 @@ namespace oxa {
 struct Command {
     QString executable;
     QStringList arguments = {};
-    QStringList environment = {}; // "LANG=en_US.UTF-8"
+    QStringList environment = {}; // e.g. "LANG=en_US.UTF-8"
     QString working_directory = "/";
 };
 
-// A command on the board, in the order in which its functions take and give the parts.
+// A command as string and list objects on the board.
 struct CommandObjects {
     Object executable, arguments, environment, working_directory;
 
     CommandObjects(const Session &session, const Command &command);
-    // Takes over what came with the command of a process or a program.
+    // Takes over the references in the answer of get_process_command() or get_program_command().
     template <class Answer>
     CommandObjects(const Session &session, const Answer &answer)
         : executable(session, answer.executable_string_id),

@@ -6,19 +6,19 @@
 
 #include <QStringList>
 
-// Configuration files of the board. Keys are in lower case and keep their order; values are taken as they stand.
+// Configuration files of the board. Keys are converted to lower case and keep their order. Values are taken literally.
 namespace oxa {
 
 // Lines such as "listen.address = 0.0.0.0".
 class KeyValues {
 public:
-    // Lines without "=" and comments are left out. Nothing if a key stands there twice.
+    // Skips comments and lines without "=". Returns nullopt if a key is empty or occurs twice.
     static std::optional<KeyValues> parse(const QString &text);
     QString to_text() const;
 
     bool contains(const QString &key) const;
     QString value(const QString &key, const QString &fallback = {}) const;
-    void set(const QString &key, const QString &value); // throws for a text that would make lines of its own
+    void set(const QString &key, const QString &value); // throws std::invalid_argument for control characters
     void remove(const QString &key);
 
     auto begin() const { return entries_.begin(); }
@@ -33,13 +33,13 @@ private:
 // The same with sections: "[Settings]".
 class ConfigText {
 public:
-    // Nothing if a line can't be read, or a section or a key in it stands there twice.
+    // Returns nullopt if a line can't be parsed, or if a section or one of its keys occurs twice.
     static std::optional<ConfigText> parse(const QString &text);
     QString to_text() const;
 
     QStringList sections() const;
-    const KeyValues *find(const QString &section) const; // nothing if there is none
-    KeyValues &operator[](const QString &section);       // adds it if there is none; throws as KeyValues::set()
+    const KeyValues *find(const QString &section) const; // null if there is none
+    KeyValues &operator[](const QString &section);       // adds a missing section; throws like KeyValues::set()
 
 private:
     std::vector<std::pair<QString, KeyValues>> sections_;

@@ -14,21 +14,20 @@ using namespace std::chrono_literals;
 
 namespace oxa {
 
-// A transfer goes in bursts, each of which the board confirms at its end.
+// Transfers run in bursts of 50 packets. The viewer only waits for the board after each burst.
 static constexpr int READ_BURST = 50 * 60;
 static constexpr int WRITE_CHUNK = 61, WRITE_BURST = 50 * WRITE_CHUNK;
 static constexpr auto BURST_TIME_LIMIT = 10s; // a memory card may be busy for a while
 
-static constexpr qint64 BLOCK = 10'000'000;      // of a file that is copied, in memory at once
-static constexpr qint64 PROGRESS_STEP = 102'400; // or a long transfer would flood the window
+static constexpr qint64 BLOCK = 10'000'000;      // bytes of a copied file in memory at once
+static constexpr qint64 PROGRESS_STEP = 102'400; // in bytes; more progress reports would flood the GUI thread
 
 static void tell(const Progress &progress, qint64 before, qint64 now) {
     if (progress && before / PROGRESS_STEP != now / PROGRESS_STEP)
         progress(now);
 }
 
-// Until the board has told what became of a burst. One that answers something else by now has nothing more to tell: it
-// was lost on the way.
+// Waits for the report on a burst. Throws Error if it is still missing after the board has answered a later request.
 static void wait_for_board(const Session &session, const QString &message, const std::function<bool()> &is_done) {
     if (session.wait(BURST_TIME_LIMIT, is_done))
         return;
@@ -66,7 +65,7 @@ File File::pipe(const Session &session, qint64 size) {
 FileInfo File::info() const {
     const auto answer = call("Could not get information for file object %1", &QuorbOXA::get_file_info);
     if (answer.type != QuorbOXA::FILE_TYPE_PIPE)
-        Object(session(), answer.name_string_id); // gives back the name, which nobody needs
+        Object(session(), answer.name_string_id); // releases the name, which isn't needed
     return {answer.type,
             answer.permissions,
             answer.uid,
@@ -90,7 +89,7 @@ QByteArray File::read(qint64 length, const Progress &progress) const {
         return ended || data.size() % READ_BURST == 0 || data.size() == length;
     });
     do {
-        check_job(); // between two bursts, or the rest of one would reach the next reader
+        check_job(); // only between bursts: the rest of one would reach the next reader
         const qint64 before = data.size(), after = std::min<qint64>(length, before + READ_BURST);
         session().send(&QuorbOXA::read_file_async, id(), after - before);
         wait_for_board(session(), message, [&] { return ended || data.size() >= after; });
@@ -103,7 +102,7 @@ QByteArray File::read(qint64 length, const Progress &progress) const {
 
 void File::write(const QByteArray &data, const Progress &progress) const {
     const QString message = QString("Could not write to file object %1").arg(id());
-    std::optional<Report> reported; // only notes and conditions share its lock
+    std::optional<Report> reported; // guarded by the lock that notes and conditions run under
     const auto listener = session().listen(Topic::written, id(), [&](const Report &report) {
         reported = report;
         return true;
@@ -154,7 +153,7 @@ void File::set_events(int events) const {
     call("Could not set events of file object %1", &QuorbOXA::set_file_events, events);
 }
 
-// A connection that breaks and comes again may have lost a part of it, and what is read may be written back.
+// Checks the length, since a reconnect may have lost a part of the file, and the caller may write it back.
 static QByteArray read_whole(const File &file, qint64 max_length) {
     const QByteArray data = file.read(max_length);
     if (data.size() < max_length)
@@ -190,7 +189,7 @@ QString read_text_file(const Session &session, const QString &path, qint64 max_l
 void write_draft(const Session &session, const QString &path, const QByteArray &data) {
     const char *step = "opening";
     try {
-        // Others may have put a link there, to a file that they would like to have.
+        // Replaces a symlink that another user may have put there, instead of writing to its target.
         const File file =
             File::create(session, path, 0600, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE);
         step = "writing";
@@ -280,7 +279,7 @@ static std::vector<DirectoryEntry> read_entries(const Session &session, const Ob
 
 std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {
     const Object name = on_board(session, path);
-    return session.insist([&] { // from the first one, since the board has gone on behind an entry that got lost
+    return session.insist([&] { // from the start, since the board has moved past an entry whose answer was lost
         return read_entries(session,
                             session.get("Could not open directory object", &QuorbOXA::open_directory, name.id()));
     });

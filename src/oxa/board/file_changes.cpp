@@ -18,7 +18,7 @@ void write_file(const Session &session, const ScriptRunner &scripts, const QStri
         }
     } catch (...) {
         clean_up([&] {
-            write_draft(session, draft, {}); // on a full card there is no room for the script either
+            write_draft(session, draft, {}); // frees space first: a full card has no room for the script
             remove_files(scripts, {draft});
         });
         throw;
@@ -33,7 +33,7 @@ static QString to_json(const QStringList &texts) {
 }
 
 void remove_files(const ScriptRunner &scripts, const QStringList &files, const QStringList &directories, int user) {
-    constexpr int BATCH = 200; // the board's system takes no argument of 128 KiB
+    constexpr int BATCH = 200; // keeps arguments below the board's limit of 128 KiB
     for (int done = 0; done < std::max(files.size(), directories.size()); done += BATCH)
         scripts.run("delete", {to_json(files.mid(done, BATCH)), to_json(directories.mid(done, BATCH))}, {.user = user});
 }

@@ -4,12 +4,12 @@
 
 namespace oxa {
 
-// Replaces a file as a whole, or leaves it as it was, and keeps its owner and, of its permissions, those that are
-// allowed. Those given are for a new one, which is root's. Throws FileError.
+// Replaces a file atomically. An existing file keeps its owner, and its permissions masked with allowed. A new one
+// belongs to root and gets the given permissions. Throws FileError.
 void write_file(const Session &session, const ScriptRunner &scripts, const QString &path, const QByteArray &data,
                 int permissions, int allowed = 0777);
 
-// Directories go with all that is in them. What doesn't exist is no failure.
+// Deletes files, and directories with their contents. Missing ones are ignored.
 void remove_files(const ScriptRunner &scripts, const QStringList &files, const QStringList &directories = {},
                   int user = ROOT);
 

@@ -4,10 +4,10 @@
 
 namespace oxa {
 
-// The board may go down before it can tell that it does: then nothing is thrown.
+// Neither function throws if the board goes down before it has answered.
 void reboot(const Session &session, const ScriptRunner &scripts);
 void shut_down(const Session &session, const ScriptRunner &scripts);
-// Never throws: the connection may lead through the daemon, and then nobody can tell.
+// Ignores failures: if the connection goes through the daemon, a successful restart looks like one.
 void restart_daemon(const ScriptRunner &scripts);
 
 } // namespace oxa

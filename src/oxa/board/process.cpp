@@ -52,14 +52,14 @@ ProcessState Process::wait_or_kill(const std::function<bool()> &meanwhile) const
     std::chrono::milliseconds pause = 10ms;
     try {
         for (;;) {
-            // The report is only a hint: the process may have ended before anybody listened.
+            // Don't rely on the report alone: the process may have ended before listen().
             const ProcessState now = state();
             if (now.state != QuorbOXA::PROCESS_STATE_RUNNING)
                 return now;
             pause = meanwhile && meanwhile() ? 10ms : std::min<std::chrono::milliseconds>(2 * pause, 1s);
             session().wait(pause, [&] { return std::exchange(changed, false); }, job_token());
         }
-    } catch (const JobStopped &) { // after any failure it lives on: it may be the one that restarts the daemon
+    } catch (const JobStopped &) { // other failures don't kill it: it may be restarting the daemon
         clean_up([this] { kill(); });
         throw;
     }
@@ -70,11 +70,11 @@ void Process::kill(int signal) const {
     const auto send = [&] {
         try {
             call_once("Could not kill process object %1", &QuorbOXA::kill_process, signal);
-        } catch (const BoardError &) { // as the board says of one that has ended, perhaps of the first signal
+        } catch (const BoardError &) { // also thrown if the process has ended, perhaps because of an earlier attempt
             if (!no_longer_runs())
                 throw;
         } catch (const Error &error) {
-            // Only the answer is late. Another one could interrupt what the process does at the first, such as saving.
+            // Only the answer is late. A second signal could interrupt the handler of the first, e.g. while saving.
             if (signal == QuorbOXA::PROCESS_SIGNAL_KILL || error.value != Error::TIMEOUT)
                 throw;
         }

@@ -7,8 +7,8 @@ namespace oxa {
 
 struct ProcessState {
     int state;        // QuorbOXA::PROCESS_STATE_...
-    qint64 timestamp; // since when, in seconds since 1970
-    int exit_code;    // the signal of one that was killed or stopped; why one in the state ERROR didn't start
+    qint64 timestamp; // of the last change, in seconds since 1970
+    int exit_code;    // signal if it was killed or stopped; reason if it couldn't be started (state ERROR)
 
     bool operator==(const ProcessState &) const = default;
 };
@@ -22,12 +22,12 @@ struct StandardStreams {
     File input, output, errors;
 };
 
-// It goes on without us when its last copy dies.
+// A process on the board. It keeps running when the last copy of this handle is destroyed.
 class Process : public Object {
 public:
     explicit Process(Object object) : Object(std::move(object)) {}
 
-    // One that can't be started has the state ERROR.
+    // If the command can't be started, the process has the state ERROR.
     static Process start(const Session &session, const Command &command, int user, const StandardStreams &streams);
     static std::vector<Process> all(const Session &session);
 
@@ -36,9 +36,8 @@ public:
     ProcessIdentity identity() const;
     StandardStreams streams() const;
 
-    // Until it no longer runs, however late the board answers meanwhile. It is killed if the job is stopped before
-    // that. meanwhile is called now and then, to empty its pipes for instance, and returns whether it had to do
-    // anything; then it is called again soon.
+    // Blocks until the process no longer runs, however late the board answers. Kills it if the job is stopped. Calls
+    // meanwhile() at intervals, e.g. to empty the pipes, and soon again if it returns true, i.e. had something to do.
     ProcessState wait_or_kill(const std::function<bool()> &meanwhile = {}) const;
     void kill(int signal = QuorbOXA::PROCESS_SIGNAL_KILL) const;
 };

@@ -7,12 +7,12 @@
 
 namespace oxa {
 
-// What doesn't apply to a program has no object.
+// The board returns the id 0 for texts that don't apply to a program.
 static QString text_if_any(const Object &string) {
     return string.id() == 0 ? QString() : readable_text_of(string);
 }
 
-// What was read of a program may have replacement characters. To write them back would destroy the original.
+// Texts read from a program may contain replacement characters. Writing them back would destroy the original.
 static void check_writable(const QStringList &texts) {
     for (const QString &text : texts) {
         if (text.contains(QChar::ReplacementCharacter))
@@ -55,7 +55,7 @@ std::vector<Program> Program::all(const Session &session) {
     return {items.begin(), items.end()};
 }
 
-// One that nobody has given anything yet: others may use the same identifier.
+// Finds a program without options, i.e. a new one: older programs may have the same identifier.
 static std::optional<Program> find_new(const Session &session, const QString &identifier) {
     for (const Program &program : Program::all(session)) {
         if (program.identifier() == identifier && program.options().is_empty())

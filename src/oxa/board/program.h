@@ -10,7 +10,7 @@
 
 namespace oxa {
 
-// Texts that are stored with a program. What is missing or doesn't convert reads as the fallback.
+// Options stored with a program, as text. Getters return the fallback for a missing or invalid value.
 class ProgramOptions {
 public:
     explicit ProgramOptions(QMap<QString, QString> values = {}) : values_(std::move(values)) {}
@@ -27,14 +27,14 @@ private:
 
 struct Redirection {
     int kind = QuorbOXA::PROGRAM_STDIO_REDIRECTION_DEV_NULL;
-    QString file_name = {}; // of REDIRECTION_FILE only, relative to the program's folder "bin"
+    QString file_name = {}; // for REDIRECTION_FILE only, relative to the program's folder "bin"
 };
 
 struct Schedule {
     int start_mode = QuorbOXA::PROGRAM_START_MODE_NEVER;
     bool continue_after_error = false;
     std::uint32_t interval = 0; // in seconds
-    QString fields = {};        // of START_MODE_CRON only
+    QString fields = {};        // for START_MODE_CRON only
 };
 
 struct ProgramInfo {
@@ -58,15 +58,15 @@ struct ProgramStatus {
     std::optional<Run> last_run;
 };
 
-// A program that the board keeps and starts by itself. on_change() tells of its scheduler and of new processes; listen
-// to the last process for how that goes on.
+// A program that the board stores and starts. on_change() reports new processes and changes of the scheduler. For state
+// changes of the last process, use on_change() of that process.
 class Program : public Object {
 public:
     explicit Program(Object object) : Object(std::move(object)) {}
 
     static std::vector<Program> all(const Session &session);
-    static Program define(const Session &session, const QString &identifier); // a job that is stopped leaves none
-    void purge() const;                                                       // with all its files
+    static Program define(const Session &session, const QString &identifier); // undone if the job is stopped meanwhile
+    void purge() const;                                                       // deletes its files, too
 
     QString identifier() const;
     QString root_directory() const;
@@ -78,7 +78,7 @@ public:
     void set_command(const Command &command) const;
     void set_redirections(const Redirection &input, const Redirection &output, const Redirection &errors) const;
     void set_schedule(const Schedule &schedule) const;
-    void set_option(const QString &name, const QVariant &value) const; // also a flag or a QStringList
+    void set_option(const QString &name, const QVariant &value) const; // value may also be a flag or a QStringList
 
     void start() const;
     void continue_schedule() const;

@@ -12,7 +12,6 @@
 #include "core/utf8.h"
 #include "oxa/board/clean_up.h"
 
-// The build packs the scripts into the program.
 static const QString PACKED_SCRIPTS = ":/oxa/scripts/";
 
 static QFileInfoList list_scripts() {
@@ -20,8 +19,8 @@ static QFileInfoList list_scripts() {
     return QDir(PACKED_SCRIPTS).entryInfoList();
 }
 
-// A script comes to the board alone. What it shares with others takes the place of "from prelude import *", and a
-// program that it installs there that of "packed_text('name')".
+// A script is uploaded as a single file. Therefore, "from prelude import *" is replaced by the content of prelude.py,
+// and "packed_text('name')" by that of the named file, as a string literal.
 static QByteArray read_script(const QString &file_name) {
     static const QRegularExpression REFERENCE("^from (\\w+) import \\*\n|packed_text\\('(.+?)'\\)",
                                               QRegularExpression::MultilineOption);
@@ -35,7 +34,7 @@ static QByteArray read_script(const QString &file_name) {
         content += text.midRef(end, reference.capturedStart() - end);
         if (reference.capturedLength(1) > 0)
             content += read_script(reference.captured(1) + ".py");
-        else // Python reads the texts of JSON
+        else // a JSON string is a valid Python literal, too
             content += 'u' + QString::fromStdString(
                                  nlohmann::json(read_script(reference.captured(2)).toStdString()).dump(-1, ' ', true));
         end = reference.capturedEnd();
@@ -49,9 +48,9 @@ static const QString FOLDER = "/usr/local/scripts/";
 static const QStringList ENVIRONMENT = {"LANG=en_US.UTF-8",
                                         "PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin"};
 static constexpr int PIPE_SIZE = 1 << 20;
-static constexpr int MAX_OUTPUT = 1 << 24; // what is beyond stays in the pipe, and the script waits until it is killed
+static constexpr int MAX_OUTPUT = 1 << 24; // the rest stays in the pipe, and the script blocks until it is killed
 static constexpr int MAX_UNPACKED = 1 << 27;
-static constexpr int MAX_DEPTH = 200; // of JSON, which is walked through recursively
+static constexpr int MAX_DEPTH = 200; // maximum nesting of JSON, which is processed recursively
 
 static QString error_text(std::optional<int> exit_code, const QString &text) {
     if (!exit_code)
@@ -63,7 +62,7 @@ static QString error_text(std::optional<int> exit_code, const QString &text) {
 ScriptError::ScriptError(const QString &text, std::optional<int> exit_code)
     : std::runtime_error(error_text(exit_code, text).toStdString()), exit_code(exit_code) {}
 
-// Does one step of a run. If it fails, the text says at what.
+// Runs one step, and turns its exceptions into ScriptError. In the message, %1 is the script's name and %2 the reason.
 template <class F> static auto attempt(const char *message, const QString &name, F f) {
     try {
         return f();
@@ -80,7 +79,7 @@ static bool is_too_deep(const char *json, const char *end) {
     bool in_text = false;
     for (; json < end && depth <= MAX_DEPTH; json++) {
         if (in_text && *json == '\\')
-            json++; // and what follows it
+            json++; // skip the escaped character
         else if (*json == '"')
             in_text = !in_text;
         else if (!in_text)
@@ -115,13 +114,13 @@ struct ScriptRunner::Output {
     QByteArray output, errors;
 };
 
-// Whether a script is on the board. After a failure it is uploaded again, which may be the cure, but never while
-// another run may still be reading it.
+// Upload state of a script. After a failure the script is uploaded again, in case that helps, but never while another
+// run may still be reading it.
 struct ScriptRunner::Script {
     explicit Script(const QFileInfo &file) : name(file.baseName()), file_name(file.fileName()) {}
 
     const QString name, file_name;
-    std::mutex mutex; // held during an upload: whoever needs the script, too, waits for that one
+    std::mutex mutex; // held during an upload, so that other runs of the script wait for it
     Upload latest_upload;
     std::weak_ptr<const void> upload_in_use;
 };
@@ -135,7 +134,7 @@ struct ScriptRunner::Scripts {
     std::map<QString, Script> by_name;
 
     std::mutex mutex;
-    std::optional<File> no_input; // what every script reads
+    std::optional<File> no_input; // /dev/null, the stdin of all scripts
 };
 
 ScriptRunner::ScriptRunner(const Session &session) : session_(session), scripts_(std::make_shared<Scripts>()) {}
@@ -197,7 +196,7 @@ ScriptRunner::Upload ScriptRunner::ensure_upload(Script &script) const {
         return upload;
     const QByteArray content = read_script(script.file_name);
 
-    // A file that is still open can't be run. Should the answer with its id get lost, the end of its session closes it.
+    // A file that is open for writing can't be run. fresh() makes sure that it is closed, even if its id is lost.
     const File file = attempt("Could not async-initialize script \"%1\": %2", script.name,
                               [&] { return File::create(session_.fresh(), FOLDER + script.file_name, 0755); });
     attempt("Could not async-write script \"%1\": %2", script.name, [&] {
@@ -221,7 +220,7 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
     });
 
     Output result{};
-    std::optional<ScriptError> lost; // what was printed; it is told at the end, because the script goes on
+    std::optional<ScriptError> lost; // failure to read the output; thrown at the end, because the script goes on
     const auto empty = [&](const File &pipe, QByteArray &text, const char *message) {
         try {
             attempt(message, script.name, [&] { text += pipe.read(MAX_OUTPUT - text.size()); });
@@ -229,7 +228,7 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
             lost.emplace(error);
         }
     };
-    // A script waits while a pipe is full.
+    // A script blocks while one of its pipes is full.
     const auto empty_pipes = [&] {
         const int before = result.output.size() + result.errors.size();
         empty(output, result.output, "Could not read stdout for script \"%1\": %2");
@@ -251,7 +250,7 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
     return result;
 }
 
-// If only the answer was late or lost, the script runs all the same. It is the one with these streams.
+// The script may be running even if the answer was late or lost. find() recognizes it by its output pipe.
 Process ScriptRunner::start(const Command &command, int user, const StandardStreams &streams) const {
     const auto find = [&]() -> std::optional<Process> {
         for (const Process &process : Process::all(session_)) {

@@ -8,8 +8,8 @@ namespace oxa {
 
 struct ScriptOptions {
     int user = ROOT;
-    bool join_errors = false;     // what it prints as errors stands among its output
-    QStringList environment = {}; // more of it: "TMPDIR=/tmp/mine"
+    bool join_errors = false;     // merge stderr into the output
+    QStringList environment = {}; // in addition to the defaults, e.g. "TMPDIR=/tmp/mine"
 };
 
 struct ScriptResult {
@@ -25,22 +25,22 @@ public:
     const std::optional<int> exit_code;
 };
 
-// Runs the scripts of src/oxa/scripts on the board: scripts.run("restart_quorbd"). Each gets there when it is first
-// needed. A cheap handle, like the session. A script is killed when its job is stopped.
+// Runs the scripts of src/oxa/scripts on the board, e.g. scripts.run("restart_quorbd"). A script is uploaded before its
+// first run, and killed if its job is stopped. A cheap handle, like Session.
 class ScriptRunner {
 public:
-    explicit ScriptRunner(const Session &session); // asks the board nothing
+    explicit ScriptRunner(const Session &session); // makes no request
 
-    // What the script has printed. Throws ScriptError if it fails.
+    // Returns the script's output. Throws ScriptError if the script fails.
     QString run(const QString &name, const QStringList &arguments = {}, const ScriptOptions &options = {}) const;
-    // The same for scripts that print JSON. What is none is a discarded value, whose at() throws json::exception, as it
-    // does where something is missing.
+    // The same for scripts that print JSON. Invalid JSON gives a discarded value, whose at() throws json::exception, as
+    // it does for a missing member.
     nlohmann::ordered_json run_json(const QString &name, const QStringList &arguments = {},
                                     const ScriptOptions &options = {}) const;
-    // The same for scripts that print it compressed, and throw if it is none. Members come in the order of their names.
+    // The same for scripts that print compressed JSON. Throws if it is invalid. Members are sorted by name.
     nlohmann::json run_packed(const QString &name, const QStringList &arguments = {},
                               const ScriptOptions &options = {}) const;
-    // For scripts whose exit code tells more than success.
+    // For scripts whose exit code is a result: doesn't throw if it isn't 0.
     ScriptResult execute(const QString &name, const QStringList &arguments = {},
                          const ScriptOptions &options = {}) const;
 

@@ -55,7 +55,7 @@ BoardError::BoardError(const QString &message, int code)
 
 namespace {
 
-// Gives each report to whoever listens. A device has one handler for each kind of callback, so all sessions share this.
+// Passes each report to its listeners. Shared by all sessions, since a device has only one handler per callback.
 class Reports : public std::enable_shared_from_this<Reports> {
 public:
     using Note = std::function<bool(const Report &)>;
@@ -81,7 +81,7 @@ public:
 
     bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition,
               const std::stop_token &stop) {
-        // Dies after the lock, since it waits for its function.
+        // Destroyed after the lock is released: its destructor waits for the function, which needs the mutex.
         const std::stop_callback wake(stop, [this] {
             const std::lock_guard lock(mutex_);
             changed_.notify_all();
@@ -106,7 +106,7 @@ public:
 private:
     using Notes = std::multimap<std::pair<Topic, std::uint16_t>, Note>;
 
-    // What the note holds may be the last copy of something, so it dies outside the lock.
+    // Destroys the note outside the lock, since it may hold the last copy of something.
     void forget(Notes::iterator place) {
         std::unique_lock lock(mutex_);
         const auto note = notes_.extract(place);
@@ -143,7 +143,7 @@ struct Session::Board {
     }
     ~Board() { end(); }
 
-    // Only once: by the time the last copy dies, the callbacks may be those of the next session.
+    // Runs only once: when the last copy is destroyed, the callbacks may already belong to the next session.
     bool end() const {
         if (ended.exchange(true))
             return false;
@@ -172,7 +172,7 @@ struct Session::Opened {
             return;
         try {
             board->device.expire_session_unchecked(id);
-        } catch (const std::exception &) { // then the board forgets it by itself
+        } catch (const std::exception &) { // the board then drops the session by itself
         }
     }
 
@@ -180,7 +180,7 @@ struct Session::Opened {
 
     const std::shared_ptr<const Board> board;
     std::uint16_t id;
-    mutable std::atomic<bool> closed = false; // the board has forgotten it, or will
+    mutable std::atomic<bool> closed = false; // the board has dropped the session, or will
 };
 
 Session::Session(const QuorbOXA &board, std::function<void()> on_time_out)
@@ -205,7 +205,7 @@ Session Session::fresh() const {
 
 bool Session::keep_alive() const {
     const int code = ask(&QuorbOXA::keep_session_alive, id(), Opened::LIFETIME);
-    return code != QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID; // any other answer will do
+    return code != QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID; // other errors don't matter here
 }
 
 void Session::expire() const {
@@ -252,7 +252,7 @@ void Session::refuse(const QString &message, int code) const {
 }
 
 void Session::pause(const Error &error) const {
-    const std::chrono::seconds time(error.value == Error::TIMEOUT ? 0 : 1); // a late answer was waited for already
+    const std::chrono::seconds time(error.value == Error::TIMEOUT ? 0 : 1); // no extra delay after a time-out
     wait(time, [] { return false; }, job_token());
 }
 
@@ -261,7 +261,7 @@ void Session::release(std::uint16_t object_id) const noexcept {
         return;
     try {
         send(&QuorbOXA::release_object_unchecked, object_id, id());
-    } catch (const std::exception &) { // it was counted, and the board forgets the reference with the session
+    } catch (const std::exception &) { // already counted; the board drops the reference with the session
     }
 }
 
@@ -274,7 +274,7 @@ Object::Reference::~Reference() {
 std::shared_ptr<void> Object::on_change(QObject *context, std::function<void()> f) const {
     struct Listener {
         std::function<void()> f;
-        bool active = true; // only the GUI thread uses it
+        bool active = true; // GUI thread only
     };
     const auto listener = std::make_shared<Listener>(std::move(f));
     auto reports = session().listen(Topic::change, id(), [context = QPointer(context), listener](const Report &) {

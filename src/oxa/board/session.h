@@ -18,16 +18,16 @@
 #include "core/failure.h"
 #include "core/job.h"
 
-// The OXA Quorb keeps strings, files, processes and programs as objects, and counts who refers to them. Whatever is
-// asked of it blocks until it is done, so all of this belongs into jobs (core/job.h):
+// The OXA Quorb represents strings, files, processes and programs as reference-counted objects. Every request blocks
+// until the board has answered, so make requests in jobs only (core/job.h):
 //
 //     run_job(
 //         this, [session = session_] { return read_text_file(session, "/etc/hostname"); },
 //         [this](const QString &name) { label_->setText(name); },
 //         [this](const Failure &failure) { label_->setText(failure.text()); });
 //
-// In the GUI thread one starts jobs, copies and drops handles, listens with on_change() and ends with expire(). None of
-// these waits for an answer.
+// In the GUI thread, only start jobs, copy and destroy handles, and call on_change() and expire(). None of these waits
+// for an answer.
 namespace oxa {
 
 constexpr int ROOT = 0, USER = 1000; // owners of files and processes; each has a group of the same number
@@ -40,8 +40,8 @@ public:
     const int code; // QuorbOXA::ERROR_CODE_...
 };
 
-// What every request throws after the end of the session, also if the board has restarted and knows it no more. A new
-// tab is about to take the place of this one then, and the user needs no other message.
+// Thrown by every request after the end of the session, also if the board has restarted and no longer knows it. Don't
+// show it to the user: a new tab is about to replace this one.
 class SessionEnded : public Error {
 public:
     SessionEnded() : Error(NOT_CONNECTED, "The session with the board has ended") {}
@@ -58,62 +58,63 @@ template <class E> std::optional<E> failure_as(const Failure &failure) {
     }
 }
 
-// What the board tells by itself of an object. Data belongs to a transfer, which may also end with a code.
+// A callback from the board about one of its objects. Only transfers set the fields. An error code ends the transfer.
 enum class Topic { read, written, change };
 struct Report {
     int code = 0;
     int length = 0;
-    std::span<const std::uint8_t> data = {};
+    std::span<const std::uint8_t> data = {}; // valid during the callback only
 };
 
 class Object;
 
-// What this program holds on the board. A session is a cheap handle, like a device: copy it into jobs and objects. Any
-// thread may use it. After its end every request throws SessionEnded.
+// A session on the board. It owns all references to objects there. A cheap handle, like a device: copy it into jobs and
+// objects. Any thread may use it.
 class Session {
 public:
-    // Opens one. on_time_out is called on any thread when the board doesn't answer.
+    // Opens a session. on_time_out is called, on any thread, for each request that fails with a protocol Error.
     explicit Session(const QuorbOXA &board, std::function<void()> on_time_out = {});
 
-    // Another one with the same board, for less than a minute. It ends with its last copy, and so does whatever it
-    // still holds there, even if the answer with its id was lost.
+    // Opens another session with the same board, for less than a minute, since nothing keeps it alive. It ends with its
+    // last copy. The board then releases all its objects, even one whose id was lost with the answer.
     Session fresh() const;
 
-    // The board forgets a session that it hasn't heard of for a minute, and every one when it restarts. Returns whether
-    // it still knows this one.
+    // Returns whether the session still exists. It expires a minute after the last keep_alive(), or when the board
+    // restarts.
     bool keep_alive() const;
 
-    // Ends this session and the fresh ones. From now on nothing is asked or released any more.
+    // Ends this session and those from fresh(). The board then releases their objects, so handles no longer do.
     void expire() const;
-    bool has_ended() const; // by expire(), or because the board has told that it doesn't know it
+    bool has_ended() const; // by expire(), or because a request has failed with UNKNOWN_SESSION_ID
 
-    // Calls a function of the board and returns its answer. Where it takes the session's id last, that is added here.
-    // Throws BoardError with the message if the board refuses. A late or lost answer is asked for again, as long as the
-    // session lives. A job that was stopped ends here.
+    // Calls a function of the board and returns its answer. If the function takes the session's id last, it is added
+    // here. Throws BoardError with the message if the board refuses. Retries after time-outs and lost connections, as
+    // long as the session lives. Throws JobStopped if the job was stopped.
     template <class Function, class... Arguments>
     auto call(const QString &message, Function function, const Arguments &...arguments) const;
     // The same for a function that answers with one object.
     template <class Function, class... Arguments>
     Object get(const QString &message, Function function, const Arguments &...arguments) const;
-    // For what must not be done twice: throws Error when the answer is late, though the board may have done it.
+    // Like call() without retries, for a function that must not run twice. After an Error, it may still have run.
     template <class Function, class... Arguments>
     auto call_once(const QString &message, Function function, const Arguments &...arguments) const;
 
-    // Tries f again after each such Error, as long as the session lives.
+    // Calls f, and retries it after time-outs and lost connections, as long as the session lives.
     template <class F> auto insist(F f) const;
-    // The same for an f that must not be done twice. After an Error, find() looks for what it has done: it returns an
-    // optional with the result, or whether there is one.
+    // The same for an f that must not run twice: before a retry, find() checks whether f has succeeded after all. It
+    // returns an optional with the result of f, or a bool if f returns nothing.
     template <class F, class Find> auto insist(F f, Find find) const;
 
     // Calls a function that has no answer.
     template <class Function, class... Arguments> void send(Function function, const Arguments &...arguments) const {
         ask(function, arguments...);
     }
-    // What some of them lead to: reports. Until the result dies, each is given to note on the connection's callback
-    // thread. It writes the report down and returns whether wait() should have a look; it never asks the board for
-    // anything, and never drops the last copy of a handle.
+    // Calls note with each report about an object, on the connection's callback thread, until the result is destroyed.
+    // note should only store the report, and return whether wait() has to check its condition. It must not make
+    // requests or destroy the last copy of a handle.
     std::shared_ptr<void> listen(Topic topic, std::uint16_t object_id, std::function<bool(const Report &)> note) const;
-    // Until a condition on what notes have written holds. Returns whether it does.
+    // Blocks until condition is true, the time is up or a stop is requested. Returns whether it is true. condition may
+    // read what notes have stored.
     bool wait(std::chrono::milliseconds time_limit, const std::function<bool()> &condition,
               const std::stop_token &stop = {}) const;
 
@@ -123,11 +124,11 @@ private:
     struct Opened;
 
     explicit Session(std::shared_ptr<const Board> board);
-    const QuorbOXA &board() const; // throws after the end
+    const QuorbOXA &board() const; // throws SessionEnded after the end
     std::uint16_t id() const;
     void count_time_out() const;
     [[noreturn]] void refuse(const QString &message, int code) const;
-    void pause(const Error &error) const; // between two tries
+    void pause(const Error &error) const; // before a retry
     template <class Function, class... Arguments> auto ask(Function function, const Arguments &...arguments) const;
     void release(std::uint16_t object_id) const noexcept;
 
@@ -137,22 +138,21 @@ private:
     std::shared_ptr<const Opened> opened_;
 };
 
-// One reference to an object of the board. Copy it freely: the last copy gives the reference back, on any thread and
-// without waiting.
+// A reference to an object on the board. Copy it freely: destroying the last copy releases the object, on any thread
+// and without waiting.
 class Object {
 public:
-    // Takes over the reference that came with an answer. The id 0 stands for nothing.
+    // Takes over the reference in an answer. The id 0 stands for no object.
     Object(const Session &session, std::uint16_t id);
 
     std::uint16_t id() const { return reference_->id; }
     const Session &session() const { return reference_->session; }
 
-    // GUI thread only: runs f there whenever the board tells of a change of this process, program or file, until the
-    // result dies.
+    // GUI thread only. Calls f at each change of this process, program or file, until the result is destroyed.
     std::shared_ptr<void> on_change(QObject *context, std::function<void()> f) const;
 
 protected:
-    // For functions that take the object's id first, which also stands for %1 in the message.
+    // For functions whose first argument is the object's id. It also replaces %1 in the message.
     template <class Function, class... Arguments>
     auto call(const char *message, Function function, const Arguments &...arguments) const {
         return session().call(QString(message).arg(id()), function, id(), arguments...);
@@ -176,7 +176,7 @@ private:
     std::shared_ptr<const Reference> reference_;
 };
 
-// Keeps a session open as long as it lives itself, and ends it then. GUI thread only.
+// Keeps a session alive, and ends it in the destructor. GUI thread only.
 class SessionKeeper : public QObject {
     Q_OBJECT
 

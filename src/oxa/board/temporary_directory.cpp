@@ -10,9 +10,9 @@ namespace oxa {
 TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner)
     : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)), owner_(owner) {
     try {
-        create_directory(session, path_, 0700, owner); // nobody can guess its name
+        create_directory(session, path_, 0700, owner); // random name, so nobody else can have created it
     } catch (...) {
-        remove(); // perhaps only the answer is missing
+        remove(); // it may exist if only the answer was lost
         throw;
     }
 }

@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// A directory that a job needs on the board only for a while. Others than its owner can't look into it.
+// A temporary directory on the board, deleted by the destructor. Only its owner can access it.
 class TemporaryDirectory {
 public:
     TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner);
@@ -13,7 +13,7 @@ public:
     TemporaryDirectory &operator=(const TemporaryDirectory &) = delete;
 
     void keep() { kept_ = true; }
-    // For scripts, which then make their own temporary directories in this one.
+    // Makes scripts create their own temporary directories in this one.
     QStringList environment() const { return {"TMPDIR=" + path_}; }
 
 private:
@@ -21,7 +21,7 @@ private:
 
     const ScriptRunner scripts_;
     const QString path_;
-    const int owner_; // whose rights are enough to remove it, whatever the user's programs put there meanwhile
+    const int owner_; // also runs the removal, not root: programs may have put symlinks there
     bool kept_ = false;
 };
 

@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-static constexpr int CHUNK = 58; // bytes that the board takes at once
+static constexpr int CHUNK = 58; // maximum bytes per call
 
 static int length_of(const Object &list) {
     return list.session()
@@ -49,7 +49,7 @@ static QByteArray read(const Object &string) {
                     QString("Could not get chunk of string object %1 at offset %2").arg(string.id()).arg(bytes.size()),
                     &QuorbOXA::get_string_chunk, string.id(), bytes.size())
                 .buffer;
-        if (chunk.empty()) // at a zero byte, which ends a chunk
+        if (chunk.empty()) // a zero byte ends the text
             break;
         bytes += chunk;
     }

@@ -14,7 +14,7 @@ namespace {
 
 template <class W> W *without_focus(W *widget, const char *name) {
     widget->setObjectName(name);
-    widget->setFocusPolicy(Qt::NoFocus); // so that the keys go on to the terminal
+    widget->setFocusPolicy(Qt::NoFocus); // so that the keys still go to the terminal
     return widget;
 }
 

@@ -8,7 +8,7 @@
 
 namespace oxa {
 
-// A terminal on the board's serial port, which it has when it is plugged into this computer by USB.
+// A terminal on the board's serial port, which exists while the board is connected to this computer by USB.
 class OXATabConsole final : public OXATab {
     Q_OBJECT
 

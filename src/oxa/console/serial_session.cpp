@@ -12,11 +12,11 @@
 
 namespace oxa {
 
-// What the job and the GUI thread share.
+// State shared by the job and the GUI thread.
 class SerialSession::Line {
 public:
     void serve(const QString &path, const std::function<void()> &on_change) {
-        QEventLoop events; // which the port needs in its thread
+        QEventLoop events; // needed by the port, in its thread
         QSerialPort port;
         open_serial_port(port, path);
         const std::stop_callback stop(job_token(), [&events] { events.wakeUp(); });
@@ -30,7 +30,7 @@ public:
             if (receive(port.readAll()))
                 on_change();
         }
-        // A port that is gone stays gone, even when its cable is plugged in again. The screen stays, too.
+        // A lost port isn't reopened, even if its cable is plugged in again. The screen remains visible.
         const std::scoped_lock lock(mutex_);
         events_ = nullptr;
         is_gone_ = true;
@@ -41,7 +41,7 @@ public:
         output_ += terminal_.pipe(keys).toUtf8();
         if (events_)
             events_->wakeUp();
-        else if (std::exchange(is_gone_, false)) // tells it once, not for every key
+        else if (std::exchange(is_gone_, false)) // reports it once, not for every key
             guard([] { throw std::runtime_error("Could not write to serial console: its port is gone"); });
     }
 
@@ -57,12 +57,12 @@ private:
         return std::exchange(output_, {});
     }
 
-    // Whether that is news for the window.
+    // Returns whether on_change has to be called.
     bool receive(const QByteArray &data) {
         if (data.isEmpty())
             return false;
         const std::scoped_lock lock(mutex_);
-        for (const char &byte : data) { // one by one, because a later request would take the answer away
+        for (const char &byte : data) { // byte by byte, since a later request would replace the answer
             terminal_.write({&byte, 1});
             output_ += terminal_.read();
         }
@@ -72,9 +72,9 @@ private:
     std::mutex mutex_;
     Terminal terminal_{COLUMNS, ROWS};
     QByteArray output_;            // for the port
-    bool is_change_known_ = false; // the window will soon ask for a dump
+    bool is_change_known_ = false; // on_change was called, but dump() not yet
     QEventLoop *events_ = nullptr; // of the job, while the port is open
-    bool is_gone_ = false;         // and nobody has been told
+    bool is_gone_ = false;         // the port was lost, which wasn't reported yet
 };
 
 SerialSession::SerialSession(const QString &port, QObject *context, std::function<void()> on_change,

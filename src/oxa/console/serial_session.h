@@ -11,19 +11,19 @@ class QObject;
 
 namespace oxa {
 
-// A terminal at a serial port, for as long as this lives. The port is opened, served and closed in a job: each of these
-// may take seconds when the device at the other end hangs. Belongs to the GUI thread.
+// A terminal on a serial port, which is closed when the session is destroyed. A job opens, serves and closes the port,
+// since each of these may take seconds if the device at the other end hangs. GUI thread only.
 class SerialSession {
 public:
     static constexpr int COLUMNS = 80, ROWS = 24;
 
-    // While context lives, on_change runs once after each dump() as soon as the screen has changed, and on_error if the
-    // port can't be opened (SerialPortError).
+    // Both callbacks run only while context exists: on_change when the screen changes, but only once until the next
+    // dump(), and on_error if the port can't be opened (SerialPortError).
     SerialSession(const QString &port, QObject *context, std::function<void()> on_change,
                   std::function<void(const Failure &)> on_error);
     ~SerialSession();
 
-    void write(const QString &keys); // as Terminal::pipe() takes them
+    void write(const QString &keys); // in the format of Terminal::pipe()
     Terminal::Dump dump();
 
 private:

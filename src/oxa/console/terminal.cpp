@@ -11,7 +11,7 @@ namespace {
 enum Control : char16_t { BS = 8, HT, LF, VT, FF, CR, SO, SI, CAN = 24, SUB = 26, ESC };
 
 // Attributes of a cell
-constexpr int BACKGROUND = 16, FOREGROUND = 20; // shifts
+constexpr int BACKGROUND = 16, FOREGROUND = 20; // bit positions
 constexpr std::uint32_t UNDERLINE = 1 << 24, INVERSE = 1 << 25, CONCEALED = 1 << 26;
 constexpr std::uint32_t DEFAULT_ATTR = Terminal::DEFAULT_FOREGROUND << FOREGROUND | Terminal::DEFAULT_BACKGROUND
                                                                                         << BACKGROUND;
@@ -20,8 +20,8 @@ constexpr int GRAPHICS = 2;
 constexpr char16_t GRAPHICS_OF_0X60[] = u"\u25CA\u2026\u2022?\u00B6?\u00B0\u00B1??+++++\u00AF\u2014\u2014\u2014_++++|"
                                         u"\u2264\u2265\u00B6\u2260\u00A3\u00B7\u007F";
 
-constexpr int MAX_LENGTH = 32;   // of a sequence
-constexpr int MAX_NUMBER = 9999; // more than any screen has
+constexpr int MAX_LENGTH = 32;   // of an escape sequence
+constexpr int MAX_NUMBER = 9999; // larger than any screen
 constexpr int MAX_REPEATS = 2000;
 
 std::uint32_t with_color(std::uint32_t attr, int shift, int color) {
@@ -138,7 +138,7 @@ void Terminal::decode(std::uint8_t byte) {
     }
     ++utf8_.received;
     if ((byte & 0xC0) != 0x80) {
-        // One for each byte, this one included.
+        // Prints one "?" for each byte, including this one.
         for (int bytes = std::exchange(utf8_, {}).received + 1; bytes > 0; --bytes)
             take('?');
         return;
@@ -161,13 +161,13 @@ void Terminal::take(char16_t character) {
         print(character);
 }
 
-// Whether the character belongs to a sequence. Control characters do their work in the middle of one.
+// Returns whether the character is part of an escape sequence. Control characters are executed even inside of one.
 bool Terminal::parse(char16_t character) {
     if (character == ESC) {
         sequence_ = {.state = Sequence::ESCAPE};
         return true;
     }
-    if (character >= 0x80 && character <= 0x9F) { // short for two characters
+    if (character >= 0x80 && character <= 0x9F) { // short for ESC and another character
         sequence_ = {.state = Sequence::ESCAPE};
         return parse(character - 0x40);
     }
@@ -196,7 +196,7 @@ bool Terminal::parse(char16_t character) {
         sequence_.parameters += char(character);
         return true;
     }
-    sequence_.function += character < 0x7F ? char(character) : '\x7F'; // which no function has
+    sequence_.function += character < 0x7F ? char(character) : '\x7F'; // matches no function
     if (character <= 0x2F)
         return true;
     const Sequence sequence = std::exchange(sequence_, {});
@@ -329,7 +329,7 @@ void Terminal::execute_sequence(const std::string &function, const Parameters &p
         return;
     const char marker = parameters.marker, name = function[0];
     if (marker && std::string_view("chln").find(name) == std::string_view::npos)
-        return; // the others mean something else then
+        return; // the other functions mean something else with a marker
     const int choice = parameters.number(0, 0);
     const int count = std::max(1, choice);
     const bool in_scroll_area = cy_ >= scroll_area_y0_ && cy_ < scroll_area_y1_;
@@ -531,7 +531,7 @@ void Terminal::set_attributes(const std::vector<int> &codes) {
         else if (code == 49)
             attr_ = with_color(attr_, BACKGROUND, DEFAULT_BACKGROUND);
         else if ((code == 38 || code == 48) && i + 1 < codes.size())
-            i += codes[i + 1] == 2 ? 4 : 2; // a colour that this terminal hasn't: its numbers are no codes
+            i += codes[i + 1] == 2 ? 4 : 2; // unsupported colour: skips its parameters
     }
 }
 
@@ -558,7 +558,7 @@ void Terminal::report_status(char marker, int what) {
     }
 }
 
-// What: 0 from the cursor on, 1 up to the cursor with it, 2 all.
+// what: 0 from the cursor to the end, 1 from the beginning to the cursor, 2 everything. Includes the cursor's cell.
 void Terminal::erase_around_cursor(int what, Cells::iterator begin, Cells::iterator end) {
     if (what == 0)
         erase(cell(cx_, cy_), end);
@@ -568,7 +568,7 @@ void Terminal::erase_around_cursor(int what, Cells::iterator begin, Cells::itera
         erase(begin, end);
 }
 
-// Moves cells so far to the right, or to the left if count is negative. Blank ones follow.
+// Moves the cells to the right by count, or to the left if it is negative. Blank cells fill the gap.
 void Terminal::shift(Cells::iterator from, Cells::iterator to, int count) {
     if (count < 0)
         erase(std::shift_left(from, to, -count), to);
@@ -576,7 +576,7 @@ void Terminal::shift(Cells::iterator from, Cells::iterator to, int count) {
         erase(from, std::shift_right(from, to, count));
 }
 
-// Moves the rows from this one to the end of the scroll area down, or up if count is negative.
+// Moves the rows from first_row to the end of the scroll area down by count, or up if it is negative.
 void Terminal::shift_rows(int first_row, int count) {
     shift(cell(0, first_row), cell(0, scroll_area_y1_), count * w_);
 }
@@ -590,7 +590,7 @@ void Terminal::line_feed() {
         move_down(1);
 }
 
-// The cursor doesn't leave the scroll area. Outside of it the screen is its limit.
+// The cursor stops at the edge of the scroll area or, if it is outside, at the edge of the screen.
 void Terminal::move_up(int count) {
     cy_ = std::max(cy_ - count, cy_ >= scroll_area_y0_ ? scroll_area_y0_ : 0);
 }
@@ -608,7 +608,7 @@ void Terminal::set_column(int column) {
     cx_ = std::clamp(column, 0, w_ - 1);
 }
 
-// Goes so many tab stops on from the one at the cursor or left of it.
+// Moves the cursor by count tab stops, starting from the one at the cursor or left of it.
 void Terminal::tab(int count) {
     if (count > 0 ? cx_ >= w_ : cx_ == 0)
         return;

@@ -13,13 +13,13 @@
 
 namespace oxa {
 
-// The model of a VT100 terminal, without a window: it makes a screen of what the host sends, answers what the host asks
-// the terminal, and turns keys into what a terminal sends for them.
+// A VT100 terminal without a user interface. It turns the host's output into a screen, answers the host's requests, and
+// translates keys into the characters that a terminal sends for them.
 class Terminal {
 public:
-    // Neighbouring characters that look the same.
+    // Adjacent characters with the same attributes.
     struct Run {
-        int foreground, background; // 0 to 7 as in ANSI, and those below
+        int foreground, background; // 0 to 7 as in ANSI, or a Color
         bool underline;
         QString text;
         bool operator==(const Run &) const = default;
@@ -38,19 +38,19 @@ public:
     Terminal(int w, int h);
 
     void write(std::string_view received); // UTF-8
-    QByteArray read();                     // takes the answer for the host. A newer one replaces one that nobody took
+    QByteArray read();                     // returns and clears the answer to the host's last request
 
-    // What to send for keys: text, in which "~" begins the code of a key without a character, such as "~A" for the
-    // upper arrow. "~~" is a tilde.
+    // Returns the characters to send for keys. In keys, "~" starts the code of a key without a character, such as "~A"
+    // for the up arrow. "~~" is a tilde.
     QString pipe(const QString &keys);
 
     Dump dump() const;
     static int columns_of(QChar character) { return character.unicode() >= 0x2E80 ? 2 : 1; }
 
-    bool set_size(int w, int h); // clears the screen; false for a size that no terminal has
+    bool set_size(int w, int h); // clears the screen; returns false for an unsupported size
 
 private:
-    using Cell = std::uint32_t; // a character, and above it its attributes
+    using Cell = std::uint32_t; // a character in the lower 16 bits, its attributes above
     using Cells = std::vector<Cell>;
 
     struct Charsets {
@@ -72,11 +72,11 @@ private:
         int column, row;
     };
     struct Parameters {
-        char marker = 0;          // "?" and the like, of what isn't in the standard
-        std::vector<int> numbers; // negative where none was given
+        char marker = 0;          // "?" or the like, for private sequences
+        std::vector<int> numbers; // negative if omitted
         int number(size_t index, int otherwise) const;
     };
-    struct Sequence { // as far as it has come
+    struct Sequence { // the part received so far
         enum { NONE, ESCAPE, CONTROL, STRING } state = NONE;
         int length = 0;
         std::string parameters, function;
@@ -123,15 +123,15 @@ private:
     void select_screen(bool alternate);
 
     int w_ = 0, h_ = 0;
-    Cells screen_, screen2_;                      // the one that is seen, and the other
-    int cx_ = 0, cy_ = 0;                         // cx_ == w_: the next character begins a new line
+    Cells screen_, screen2_;                      // the visible one and the other
+    int cx_ = 0, cy_ = 0;                         // cx_ == w_: the next character starts a new line
     int scroll_area_y0_ = 0, scroll_area_y1_ = 0; // the first row, and the one after the last
-    std::vector<int> tab_stops_;                  // in order
+    std::vector<int> tab_stops_;                  // sorted
     Cell attr_ = 0;
     Modes modes_;
     Charsets charsets_;
     bool single_shift_ = false;
-    SavedState saved_, saved2_; // of either screen
+    SavedState saved_, saved2_; // one for each screen
     std::optional<Position> saved_position_;
     Utf8 utf8_;
     Sequence sequence_;

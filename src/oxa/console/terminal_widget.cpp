@@ -19,7 +19,7 @@ constexpr QRgb FOREGROUNDS[] = {0x000000, 0xBB0000, 0x00BB00, 0xBBBB00, 0x6666FF
 constexpr QRgb BACKGROUNDS[] = {0x000000, 0xBB0000, 0x00BB00, 0xBBBB00, 0x0000BB, 0xBB00BB, 0x00BBBB, 0xBBBBBB,
                                 0x000000, 0x000000, 0x000000, 0x000000, 0xAAAAAA, 0x000000, 0x000000, 0xFFFFFF};
 
-// Codes of Terminal::pipe() for keys that aren't characters.
+// Returns the Terminal::pipe() code of a key that isn't a printable character, or an empty text.
 QString key_code(int key) {
     switch (key) {
     case Qt::Key_Backspace:
@@ -52,7 +52,7 @@ QString key_code(int key) {
     return {};
 }
 
-// Stands in the column of a wide character's second half, where it isn't seen: a space of no width.
+// Placeholder for the second column of a wide character: an invisible space of zero width.
 const QChar SECOND_HALF(0x200B);
 
 QString with_second_halves(const QString &text) {
@@ -111,7 +111,7 @@ void TerminalWidget::send(const QString &keys) {
         session_->write(keys);
 }
 
-// The host may print faster than anybody can read.
+// Limits the refresh rate, since the host may print faster than anybody can read.
 void TerminalWidget::update_screen() {
     const qint64 elapsed = last_update_.isValid() ? last_update_.elapsed() : UPDATE_INTERVAL;
     update_timer_.start(int(std::max<qint64>(0, UPDATE_INTERVAL - elapsed)));
@@ -182,7 +182,7 @@ QPixmap TerminalWidget::paint_screen() const {
             painter.setPen(QColor(FOREGROUNDS[run.foreground]));
             if (metrics.horizontalAdvance(columns) == width) {
                 draw(column, row, columns);
-            } else { // some come from another font, with another width
+            } else { // characters from a fallback font have a different width
                 for (int i = 0; i < columns.size(); ++i)
                     draw(column + i, row, columns.mid(i, 1));
             }
@@ -233,8 +233,8 @@ void TerminalWidget::mouseMoveEvent(QMouseEvent *event) {
         select(cells_between(*press_pos_, event->pos()));
 }
 
-// Whole rows, and in them the columns between the nearest gaps between characters, but at least the character below the
-// pointer.
+// Returns the same columns of all rows between the two points. Columns are rounded to the nearest gap between
+// characters, but include at least the character under the pointer.
 QRect TerminalWidget::cells_between(QPoint press, QPoint pointer) const {
     const double char_width = double(char_width_.back()) / COLUMNS;
     const auto row = [&](QPoint point) { return std::clamp(point.y() / line_height_, 0, ROWS - 1); };

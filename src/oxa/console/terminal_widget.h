@@ -14,22 +14,22 @@
 
 namespace oxa {
 
-// Screen and keyboard of a terminal at a serial port. Takes keys and the mouse only while it has a port.
+// Screen and keyboard of a terminal on a serial port. Ignores keys and the mouse while it has no port.
 class TerminalWidget final : public QWidget {
     Q_OBJECT
 
 public:
     TerminalWidget();
 
-    void execute(const QString &port); // at the end of which is the host
+    void execute(const QString &port); // connects to the host on this serial port
     void stop();
     bool is_connected() const { return session_ != nullptr; }
-    void send(const QString &keys); // as Terminal::pipe() takes them
+    void send(const QString &keys); // in the format of Terminal::pipe()
 
     QString text_selection() const;
     void copy_selection_to_clipboard() const;
 
-    void reset(); // takes the size that its font gives it
+    void reset(); // adapts the size to the font
     void zoom_in() { zoom(2); }
     void zoom_out() { zoom(-2); }
 
@@ -40,7 +40,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void inputMethodEvent(QInputMethodEvent *event) override;
-    bool focusNextPrevChild(bool) override { return false; } // the host gets the tabulator
+    bool focusNextPrevChild(bool) override { return false; } // the host gets the Tab key
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -63,7 +63,7 @@ private:
     QTimer update_timer_;
     QElapsedTimer last_update_;
 
-    std::array<int, COLUMNS + 1> char_width_{}; // of so many characters
+    std::array<int, COLUMNS + 1> char_width_{}; // of 0, 1, 2 ... characters
     int line_height_ = 1;
 
     std::optional<QPoint> press_pos_;

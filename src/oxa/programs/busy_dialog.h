@@ -7,24 +7,24 @@
 
 namespace oxa {
 
-// What a job tells the user through its dialog.
+// Lets a job show its progress in its dialog.
 class BusyDialog {
 public:
     explicit BusyDialog(QProgressDialog *dialog);
 
-    void show(const QString &text) const;                  // what it does from now on
-    Progress show(const QString &text, qint64 size) const; // the same for a transfer of so many bytes
+    void show(const QString &text) const;                  // describes the current step
+    Progress show(const QString &text, qint64 size) const; // the same for a transfer of size bytes
     void end_cancelling() const;
-    void hide_soon() const; // even if the job goes on
+    void hide_soon() const; // after 1.5 s, even if the job is still running
 
 private:
     std::function<void(std::function<void()>)> in_gui_;
-    QProgressDialog *const dialog_; // only for what runs in its thread
+    QProgressDialog *const dialog_; // GUI thread only
     QProgressBar *const bar_;
 };
 
-// Runs function in a job, while a dialog keeps the user from the window and can cancel it. Exactly one of the callbacks
-// runs, after the dialog; none if the window is gone by then. The function may take the BusyDialog.
+// Runs function in a job, behind a modal progress dialog with a Cancel button. Then closes the dialog and calls exactly
+// one of the callbacks, or none if window has been destroyed. function may take the BusyDialog as its argument.
 template <class F, class R, class E, class C>
 void run_behind_dialog(QWidget *window, const QString &title, const QString &text, F function, R on_result, E on_error,
                        C on_cancel) {

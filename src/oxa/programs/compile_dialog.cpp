@@ -77,7 +77,7 @@ void CompileDialog::set_running(bool running) {
 }
 
 void CompileDialog::run(const Build &build) {
-    log_->setFocus(); // else "Close" would get it, and the next key would end the run
+    log_->setFocus(); // otherwise "Close" would get the focus, and the next key press would end the run
     set_running(true);
     append_log(log_, "Executing " + (QStringList{tools_of_build_script(build.script)} + build.more_options).join(' ') +
                          "...");

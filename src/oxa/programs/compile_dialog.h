@@ -10,11 +10,11 @@
 
 namespace oxa {
 
-// Runs one of the board's build scripts in a folder of it: "make_helper", "fpcmake_helper" or "lazbuild_helper". What
-// the compilers print comes as one text, without blank lines at its end.
+// Runs a build script in a folder on the board: "make_helper", "fpcmake_helper" or "lazbuild_helper". The result's
+// output contains stdout and stderr, without white space at the end.
 ScriptResult compile(const ScriptRunner &scripts, const QString &script, const QString &folder,
                      const QStringList &arguments);
-QString tools_of_build_script(const QString &script); // "fpcmake and make"
+QString tools_of_build_script(const QString &script); // e.g. "fpcmake and make"
 
 // Compiles a program that is on the board, with the options that are stored with it.
 class CompileDialog final : public QDialog {
@@ -23,7 +23,7 @@ public:
     ~CompileDialog() override;
 
 private:
-    struct Build { // a button
+    struct Build { // one per button
         const char *text, *script, *options;
         QStringList more_options;
     };

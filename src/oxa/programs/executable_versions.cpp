@@ -47,7 +47,7 @@ void ExecutableVersions::when_known(const QString &name, QObject *context, std::
         connect(this, &ExecutableVersions::told, context, [this, name, f = std::move(f), waiting](const QString &told) {
             if (told != name)
                 return;
-            const auto run = f; // disconnecting ends this function's own captures
+            const auto run = f; // disconnect() destroys this lambda with its captures
             const List versions = versions_[name];
             disconnect(*waiting);
             run(versions);

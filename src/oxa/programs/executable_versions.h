@@ -14,23 +14,23 @@
 namespace oxa {
 
 struct ExecutableVersion {
-    QString executable; // "/usr/bin/python3"
-    QString version;    // empty if the board didn't tell
+    QString executable; // e.g. "/usr/bin/python3"
+    QString version;    // empty if unknown
 };
 
-// The interpreters and compilers of the board: "fpc", "gcc", "java", "lazbuild", "mono", "nodejs", "octave", "perl",
-// "php", "python", "ruby" and "shell". One table serves the program tab with its panes and wizards.
+// Versions of the board's interpreters and compilers, by name: "fpc", "gcc", "java", "lazbuild", "mono", "nodejs",
+// "octave", "perl", "php", "python", "ruby" and "shell". Shared by the program tab, its panes and its wizards.
 class ExecutableVersions final : public QObject {
     Q_OBJECT
 
 public:
     using List = std::vector<ExecutableVersion>;
 
-    // Asks the board for all of them; only the first call does. Those that somebody waits for are asked at once, the
-    // others one after another: side by side, they would take most turns of a slow link.
+    // Starts to read all versions from the board. Further calls do nothing. Versions that when_known() waits for are
+    // read at once, the others one after another: in parallel, they would take up most of a slow connection.
     void ask(const ScriptRunner &scripts);
     void set(const QString &name, const List &versions);
-    // Runs f with the versions: now, or as soon as the board has told them; never if context is gone by then.
+    // Calls f with the versions, now or as soon as they are known, unless context has been destroyed by then.
     void when_known(const QString &name, QObject *context, std::function<void(const List &)> f);
 
 signals:
@@ -41,7 +41,7 @@ private:
     void ask_for_next();
 
     std::map<QString, List> versions_;
-    std::optional<ScriptRunner> scripts_; // once the board may be asked
+    std::optional<ScriptRunner> scripts_; // set by ask()
     std::set<QString> wanted_, asked_;
 };
 

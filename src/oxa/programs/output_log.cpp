@@ -19,7 +19,7 @@ void append_log(QPlainTextEdit *log, const QString &text, LogStyle style) {
         format.setFontWeight(QFont::Bold);
     if (style == LogStyle::preformatted) {
         format.setFontFamily("Monospace");
-        format.setFontStyleHint(QFont::Monospace); // where there is none of that name
+        format.setFontStyleHint(QFont::Monospace); // if there is no font of that name
     }
     QTextCursor end(log->document());
     end.movePosition(QTextCursor::End);

@@ -6,8 +6,8 @@ namespace oxa {
 
 enum class LogStyle { plain, bold, preformatted };
 
-// For what happens step by step, and what compilers print.
+// Makes a read-only view for progress messages and compiler output.
 QPlainTextEdit *make_output_log();
-void append_log(QPlainTextEdit *log, const QString &text, LogStyle style = LogStyle::plain); // and shows its end
+void append_log(QPlainTextEdit *log, const QString &text, LogStyle style = LogStyle::plain); // and scrolls to the end
 
 } // namespace oxa

@@ -39,7 +39,7 @@ Widgets PageForm::add(const QString &label, const QString &label_name, QWidget *
     }
     layout_->addWidget(title, row, 0, Qt::AlignTop);
     QSizePolicy policy = widget->sizePolicy();
-    policy.setVerticalStretch(100); // before a spacer
+    policy.setVerticalStretch(100); // takes precedence over a spacer
     widget->setSizePolicy(policy);
     return {title, widget};
 }

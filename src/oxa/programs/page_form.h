@@ -14,22 +14,22 @@ using Widgets = std::vector<QWidget *>;
 void show_all(const Widgets &widgets, bool shown);
 QWidget *side_by_side(const Widgets &widgets);
 
-// The rows of a wizard page, or of a pane. Every widget has the name that the user's texts suggest or that is given.
+// Adds rows to a wizard page or a pane. Names are the object names of the widgets.
 class PageForm final {
 public:
     explicit PageForm(QWidget *page);
 
-    // Each returns what belongs together, to be shown and hidden.
+    // Each function returns the widgets that it has added, so that they can be shown and hidden together.
     Widgets add(const QString &label, const QString &label_name, QWidget *widget, const QString &name);
     Widgets add_help(const QString &text, const QString &name);
     Widgets add_line(const QString &name);
-    Widgets add_field(QWidget *widget, const QString &name); // without a label, such as a check box
-    void add_spacer();                                       // the last row, where none is a list
-    // The view with its label, help and buttons. names: "options" and "option" give list_options and button_add_option.
+    Widgets add_field(QWidget *widget, const QString &name); // without a label, e.g. a check box
+    void add_spacer();                                       // last row, which fills the space while no list is shown
     struct Items {
         ItemEditor *editor;
         Widgets widgets;
     };
+    // Adds an editable list or table. The names "options" and "option" lead to list_options and button_add_option.
     Items add_items(const QString &label, QAbstractItemView *view, const std::pair<QString, QString> &names,
                     const QStringList &new_item, const QString &help);
 
@@ -37,11 +37,11 @@ private:
     QGridLayout *const layout_;
 };
 
-// For files and folders of the program: the user chooses one or types it.
+// Makes an editable combo box for a file or folder of the program.
 QComboBox *make_path_combo(const QStringList &items = {});
-void set_current_text(QComboBox *combo, const QString &text); // adds an item for it if there is none
+void set_current_text(QComboBox *combo, const QString &text); // adds a missing item
 
-// Relative to the program's folder "bin", which it doesn't leave.
+// Returns whether path is relative to the program's folder "bin" and doesn't leave it.
 bool is_path_inside(const QString &path);
 
 } // namespace oxa

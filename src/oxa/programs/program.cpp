@@ -14,12 +14,12 @@
 
 namespace oxa {
 
-// Where the pane of a program is. A board may have a thousand of them, so each is made when it is first seen.
+// Creates the pane of a program when it is first shown, since a board may have a thousand programs.
 class ProgramPlace final : public QWidget {
 public:
     ProgramPlace(const BoardContext &board, ExecutableVersions &versions, const KnownProgram &program)
         : program(program), board_(board), versions_(versions) {}
-    ~ProgramPlace() override { delete pane_; } // which looks at the program
+    ~ProgramPlace() override { delete pane_; } // before program, which it refers to
 
     WatchedProgram program;
 
@@ -97,7 +97,7 @@ OXATabProgram::OXATabProgram(const BoardContext &board)
 
 void OXATabProgram::tab_on_focus() {
     if (std::exchange(seen_before_, true))
-        return read_status(); // while the connection was lost, the board has told nothing
+        return read_status(); // reports may have been missed while the connection was lost
     refresh_program_tree();
 }
 
@@ -129,7 +129,7 @@ void OXATabProgram::refresh_program_tree(const QString &selected) {
             for (const Program &program : Program::all(session)) {
                 try {
                     programs.push_back({program, program.info()});
-                } catch (const BoardError &) { // somebody deletes it
+                } catch (const BoardError &) { // deleted meanwhile
                 }
             }
             std::ranges::sort(programs, came_earlier<ProgramInfo>, &KnownProgram::info);
@@ -182,7 +182,7 @@ void OXATabProgram::update_ui_state() {
     refresh_->setEnabled(free);
     new_->setEnabled(free);
     if (free && tree_->selectedItems().isEmpty() && tree_->topLevelItemCount() > 0)
-        return tree_->setCurrentItem(tree_->topLevelItem(0)); // which comes here again
+        return tree_->setCurrentItem(tree_->topLevelItem(0)); // calls this function again
     const auto selected = tree_->selectedItems();
     delete_->setEnabled(free && !selected.isEmpty());
     stack_->setCurrentIndex(selected.isEmpty() ? 0 : tree_->indexOfTopLevelItem(selected.front()) + 1);
@@ -221,7 +221,7 @@ void OXATabProgram::purge_selected_program() {
                 this, [program = program.program] { purge(program); },
                 [=, this] {
                     QTreeWidgetItem *row = tree_->topLevelItem(stack_->indexOf(place) - 1);
-                    const bool is_selected = row->isSelected(); // the user may have gone on to another
+                    const bool is_selected = row->isSelected(); // the user may have selected another program
                     delete row;
                     delete place;
                     if (is_selected)
@@ -233,8 +233,8 @@ void OXATabProgram::purge_selected_program() {
                     const Failure &failure) {
                     deleting_ = false;
                     const ProgramPlace *selected = selected_place();
-                    refresh_program_tree(selected ? selected->program.known().info.identifier
-                                                  : ""); // it may be damaged
+                    // The program may be damaged.
+                    refresh_program_tree(selected ? selected->program.known().info.identifier : "");
                     tell(failure);
                 });
         });

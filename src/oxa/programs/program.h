@@ -16,7 +16,7 @@ namespace oxa {
 class ProgramPlace;
 struct KnownProgram;
 
-// The user's programs on the board.
+// Page with the user's programs on the board.
 class OXATabProgram final : public OXATab {
     Q_OBJECT
 
@@ -27,22 +27,22 @@ public:
     void tab_off_focus() override {}
 
 private:
-    void refresh_program_tree(const QString &selected = {}); // by its identifier; else the first one is
+    void refresh_program_tree(const QString &selected = {}); // identifier to select; the first one by default
     void show_new_program_wizard();
     void purge_selected_program();
 
-    void read_status();                                     // of all
+    void read_status();                                     // of all programs
     ProgramPlace *add_program(const KnownProgram &program); // as the last row
     ProgramPlace *place(int row) const;
-    ProgramPlace *selected_place() const;   // or nullptr
-    void show_program(ProgramPlace *place); // in its row
+    ProgramPlace *selected_place() const;   // null if there is none
+    void show_program(ProgramPlace *place); // updates its row
     void update_ui_state();
 
     ExecutableVersions versions_;
     QTreeWidget *const tree_;
     QProgressBar *const progress_;
     QPushButton *const refresh_, *const new_, *const delete_;
-    QStackedWidget *const stack_; // the help, and a place for each row of the tree
+    QStackedWidget *const stack_; // the help text, followed by a place for each row of the tree
     QLabel *const help_;
     std::stop_source status_job_;
     bool seen_before_ = false, refreshing_ = false, deleting_ = false;

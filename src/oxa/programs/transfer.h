@@ -4,12 +4,12 @@
 
 namespace oxa {
 
-// A file that is copied between here and a program on the board.
+// A file to be copied between this computer and a program on the board.
 struct Transfer {
     QString source;
-    QString target; // relative to the folder that it comes to, with "/" on all platforms
+    QString target; // relative to the target folder, with "/" on all platforms
 };
-using Upload = Transfer;   // from a file here into the program's folder "bin"
-using Download = Transfer; // from a file relative to "bin" or "log" to the user's folder
+using Upload = Transfer;   // from a local file to the program's folder "bin"
+using Download = Transfer; // from a file relative to the program's folder "bin" or "log" to a local folder
 
 } // namespace oxa

@@ -27,7 +27,7 @@ QString last_word(const QString &line) {
     return part(line.split(' '), line.count(' '));
 }
 
-// "gcc (Debian 4.9.2-10) 4.9.2", an empty line, and the same of g++
+// The output begins with "gcc (Debian 4.9.2-10) 4.9.2". After an empty line, the same follows for g++.
 ExecutableVersions::List parse_gcc(const ScriptResult &result) {
     const QStringList blocks = result.output.split("\n\n");
     ExecutableVersions::List compilers;
@@ -103,7 +103,7 @@ ExecutableVersions::List probe_version(const QString &name, const ScriptRunner &
     const VersionProbe &probe =
         *std::ranges::find_if(version_probes(), [&](const VersionProbe &probe) { return name == probe.name; });
     try {
-        // Old ones of Python print it as an error.
+        // Old versions of Python print their version to stderr.
         return probe.read(scripts.execute(name + "_versions", {}, {.join_errors = name == "python"}));
     } catch (const std::exception &) {
         return probe.fallback;

@@ -5,18 +5,18 @@
 
 namespace oxa {
 
-// What the board's tools have printed about themselves, as one list for each; those that the image is known to have if
-// that says nothing.
+// Reads versions from the output of a script on the board. If that fails, read() returns the fallback: the executables
+// that the image is known to contain.
 struct VersionProbe {
-    const char *name; // among the ExecutableVersions; its script is called so, too: "python_versions"
-    ExecutableVersions::List (*parse)(const ScriptResult &result); // throws for what it doesn't understand
+    const char *name; // as in ExecutableVersions; the script is called e.g. "python_versions"
+    ExecutableVersions::List (*parse)(const ScriptResult &result); // throws std::out_of_range for unknown formats
     ExecutableVersions::List fallback;
 
     ExecutableVersions::List read(const ScriptResult &result) const;
 };
 const std::vector<VersionProbe> &version_probes();
 
-// Asks the board for those of one name.
+// Runs the script for this name. Returns the fallback if that fails.
 ExecutableVersions::List probe_version(const QString &name, const ScriptRunner &scripts);
 
 } // namespace oxa

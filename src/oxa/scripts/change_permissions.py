@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Gives a file new permissions: its path, and the bits as a decimal number.
+# Changes the permissions of a file. Arguments: its path, and the mode as a decimal number.
 
 import os
 import sys
@@ -11,7 +11,7 @@ if len(sys.argv) < 3:
     fail(2, u'Missing parameters')
 
 try:
-    # It would be those of the file behind it.
+    # chmod() would change the target of the symlink.
     if os.path.islink(sys.argv[1]):
         raise ValueError('Permissions of links cannot be changed')
     os.chmod(sys.argv[1], int(sys.argv[2]))

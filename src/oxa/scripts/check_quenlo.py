@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Nagios runs this for each rule of the server monitoring: it reads one value of one Quorblet, prints a line about it
-# and ends with 0 (OK), 1 (WARNING), 2 (CRITICAL) or 3 (UNKNOWN).
+# Nagios runs this for each rule of the server monitoring. It reads one value of a Quorblet, prints a line about it, and
+# exits with 0 (OK), 1 (WARNING), 2 (CRITICAL) or 3 (UNKNOWN).
 
 import sys
 import threading
@@ -12,7 +12,7 @@ from quorblets import *
 
 TIMEOUT = 4  # seconds, from the connection to the result
 
-# Model, function, unit, and the divisors of its value: for the first model and for newer ones.
+# Key in MODELS, getter, unit, and the divisors of the value: for the oldest model, and for newer ones.
 VALUES = {'ptc_2_wire': ('ptc', 'get_temperature', u'°C', 100.0, 100.0),
           'ptc_3_wire': ('ptc', 'get_temperature', u'°C', 100.0, 100.0),
           'ptc_4_wire': ('ptc', 'get_temperature', u'°C', 100.0, 100.0),
@@ -51,7 +51,7 @@ def attempt(problem, function, *arguments):
         raise Problem(u'CRITICAL - ' + problem)
 
 
-# The word after an option is its value, also if it begins with "-", as secrets may.
+# Takes the word after an option as its value, even if it begins with "-", since secrets may do so.
 def read_options(words):
     names = {'-H': 'host', '-P': 'port', '-S': 'secret', '-b': 'quorblet', '-u': 'uid', '-w': 'warning',
              '-c': 'critical', '-w2': 'warning2', '-c2': 'critical2'}
@@ -68,7 +68,7 @@ def read_options(words):
         options['warning'], options['critical'] = int(options['warning']), int(options['critical'])
     elif options['quorblet'] not in VALUES:
         raise ValueError('unknown kind of Quorblet')
-    options['uid']  # has to be there, like the host
+    options['uid']  # raises KeyError if it is missing, as does the next line
     options['host']
     return options
 
@@ -94,7 +94,7 @@ def prepare(kind, device, is_new):
         attempt(u'Error setting Ambient Light Quorblet configuration', device.set_configuration,
                 ILLUMINANCE_RANGE_UNLIMITED, INTEGRATION_TIME_200MS)
     elif kind == 'io4':
-        for selection in range(4) if is_new else [15]:  # one channel, or a mask of all
+        for selection in range(4) if is_new else [15]:  # new models take one channel, the old one a mask
             attempt(u'Error setting IO4 Quorblet configuration', device.set_configuration, selection, 'i', True)
 
 

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Deletes files, then directories with all that is in them: two lists of paths as JSON.
+# Deletes files, then directories with their contents. Arguments: a list of paths for each, as JSON.
 
 import json
 import os
@@ -31,7 +31,7 @@ def skip_if_gone(function, path, info):
 for path in files:
     try:
         with if_still_there():
-            if os.getuid() == 0:  # others could have put a link into its path
+            if os.getuid() == 0:  # other users could have put symlinks into the path
                 enter(os.path.dirname(path))
                 path = os.path.basename(path)
             os.remove(path)

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Packs programs into the file "archive.qnrqa" of a new temporary directory, and prints that directory.
+# Packs the given programs into "archive.qnrqa" in a new temporary directory, and prints the path of the directory.
 
 import os
 import sys
@@ -10,7 +10,7 @@ import tempfile
 from prelude import *
 
 
-# A file that gets shorter while it is packed ends with zeros: its length stands in the archive already.
+# Pads a file with zeros if it gets shorter while it is packed: its length is already in the archive.
 class PaddedFile(object):
     def __init__(self, source):
         self.source = source
@@ -19,7 +19,7 @@ class PaddedFile(object):
         return self.source.read(length).ljust(length, b'\0')
 
 
-# Programs may run meanwhile, and remove their files, or put links to those of others into their places.
+# The programs may be running, and may remove their files or replace them by symlinks to those of other users.
 def add(path, name):
     with if_still_there():
         info = archive.gettarinfo(path, name)
@@ -48,7 +48,7 @@ try:
     archive = tarfile.open(os.path.join(directory, 'archive.qnrqa'), 'w:gz')
     add(version, 'qnrqa-version')
     for identifier in sys.argv[1:]:
-        os.stat('/home/qn/programs/' + identifier)  # one that is gone as a whole is a failure
+        os.stat('/home/qn/programs/' + identifier)  # fails if the whole program is missing
         add('/home/qn/programs/' + identifier, 'programs/' + identifier)
     archive.close()
 except Exception as e:

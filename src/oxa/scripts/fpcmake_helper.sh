@@ -1,5 +1,5 @@
 #!/bin/sh
-# Lets fpcmake write the makefile of a directory, then runs make there with the arguments that follow the directory.
+# Creates a makefile in the directory $1 with fpcmake, and runs make there with the other arguments.
 set -e
 export FPCDIR=/usr/lib/fpc/default
 cd "$1"

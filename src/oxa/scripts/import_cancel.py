@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Takes back what import_extract was doing when it was stopped: the path of the directory to which it unpacked.
+# Undoes an import_extract that has failed or was stopped. Argument: the directory into which it has unpacked.
 
 import os
 import re
@@ -13,7 +13,7 @@ from prelude import *
 JOB_PATH = '/etc/init.d/oxaapid-program-import'
 
 
-# As root, though it may belong to the user already, whose programs could put links in there meanwhile.
+# Deletes a folder as root. It may belong to the user already, whose programs could put symlinks into it meanwhile.
 def remove(folder):
     with inside(folder):
         for name in os.listdir('.'):
@@ -33,7 +33,7 @@ try:
     if os.path.isfile(JOB_PATH):
         with open(JOB_PATH) as f:
             directories = re.findall("/home/qn/extracted-[^'/]+", f.read())
-        if not any(os.path.isdir(directory) for directory in directories):  # else earlier imports wait for the next boot
-            subprocess.call([JOB_PATH, 'start'])  # has nothing left to move, and removes itself
+        if not any(os.path.isdir(directory) for directory in directories):  # else earlier imports await the next boot
+            subprocess.call([JOB_PATH, 'start'])  # with nothing left to move, it only removes itself
 except Exception as e:
     fail(3, e)

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Makes a temporary directory for an archive that is to be uploaded, and prints its path.
+# Creates a temporary directory for the upload of an archive, and prints its path.
 
 import os
 import sys

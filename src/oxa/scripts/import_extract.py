@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Unpacks programs from the archive in a directory: its path, and their identifiers. They take their places at the next
-# boot, before the API daemon looks for programs.
+# Unpacks programs from an archive. Arguments: the directory of the archive, and the programs' identifiers. They are
+# moved to their places at the next boot, before the API daemon looks for programs.
 
 import os
 import re
@@ -56,7 +56,7 @@ esac
 exit 0
 '''
 
-# The job may be cut off by a power failure and run again: then what it has moved already must stay.
+# After a power failure, the job may run again. It must not delete programs that it has already moved.
 JOB_COMMANDS = '''    if [ -d {staged} ]; then
         rm -rf {program}
         mv {staged} {program}
@@ -78,17 +78,17 @@ def check_version(archive):
 
 
 def unpack(archive, identifiers):
-    """Into the current directory. The archive may come from a stranger, and this runs as root."""
+    """Unpacks into the current directory. The archive is untrusted, and this runs as root."""
     prefixes = tuple('programs/{0}/'.format(identifier) for identifier in identifiers)
     members = []
     for member in archive:
         path = os.path.normpath(member.name)
-        is_known = member.isreg() or member.isdir() or member.issym() or member.islnk()  # and no device
+        is_known = member.isreg() or member.isdir() or member.issym() or member.islnk()  # no devices
         if is_known and member.name.startswith(prefixes) and path.startswith(prefixes):
             members.append((path, member))
 
-    # All directories are there before the first link, and nothing is made in the place of another thing. So no path
-    # leads through a link.
+    # All directories are created before the first symlink, and nothing is overwritten. Therefore, no path leads through
+    # a symlink.
     for path, member in members:
         directory = path if member.isdir() else os.path.dirname(path)
         if not os.path.isdir(directory):
@@ -99,7 +99,7 @@ def unpack(archive, identifiers):
         target = os.path.normpath(member.linkname)
         if member.islnk() and target in files:
             os.link(target, path)
-        elif member.isreg() or member.islnk():  # a link to a program that stays behind becomes a file of its own
+        elif member.isreg() or member.islnk():  # a hard link to a file that isn't unpacked becomes a copy
             with os.fdopen(os.open(path, os.O_WRONLY | os.O_CREAT | os.O_EXCL, 0o600), 'wb') as f:
                 shutil.copyfileobj(archive.extractfile(member), f)
             files.add(path)
@@ -111,7 +111,7 @@ def unpack(archive, identifiers):
     for path, member in reversed(members):
         os.lchown(path, member.uid, member.gid)
         if not member.issym():
-            os.chmod(path, member.mode & 0o1777)  # without the bits that let a program run as its owner
+            os.chmod(path, member.mode & 0o1777)  # without setuid and setgid
             os.utime(path, (member.mtime, member.mtime))
 
 
@@ -138,7 +138,7 @@ def run_or_fail(exit_code, *command):
         fail(exit_code, output.decode('utf-8', 'replace'))
 
 
-# What earlier imports have left to the next boot, if that didn't come yet.
+# Returns the commands of earlier imports that are still waiting for the next boot.
 def get_waiting_commands():
     start, end = JOB_SCRIPT.split('<commands>')
     if not os.path.isfile(JOB_PATH):
@@ -154,7 +154,7 @@ def import_programs(directory, identifiers):
     archive = tarfile.open(os.path.join(directory, 'archive.qnrqa'), 'r:gz')
     check_version(archive)
 
-    # Whoever stops this has to find what it leaves: the name follows from that of the directory.
+    # Derived from directory, so that the viewer knows the path for import_cancel if this script fails or is stopped.
     extracted = '/home/qn/extracted-' + os.path.basename(directory)
     enter_new_directory(extracted)
     unpack(archive, identifiers)

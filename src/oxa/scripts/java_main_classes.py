@@ -1,7 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints the public classes below a directory that have a main method as compressed JSON, with the places where each was
-# found.
+# Prints the public classes with a main method below a directory, and where each was found, as compressed JSON.
 
 import os
 import struct
@@ -14,7 +13,7 @@ PUBLIC = 0x0001
 PUBLIC_STATIC = 0x0009
 MAIN_DESCRIPTOR = b'([Ljava/lang/String;)V'
 
-# Sizes of constants by their tag. Texts have one of their own.
+# Sizes of the constants in a class file by their tags. Texts (tag 1) have a variable size.
 CONSTANT_SIZES = {3: 4, 4: 4, 5: 8, 6: 8, 7: 2, 8: 2, 9: 4, 10: 4, 11: 4, 12: 4, 13: 3, 14: 4, 15: 3, 16: 2, 17: 4, 18: 4,
                   19: 2, 20: 2}
 
@@ -107,8 +106,8 @@ main_classes = {}
 def add_main_class(data, place):
     try:
         name = get_main_class(data)
-        to_text(place, 'strict')  # or no class path would lead there
-    except Exception:  # no class file, or a damaged one
+        to_text(place, 'strict')  # raises if no class path can contain it
+    except Exception:  # not a class file, or a damaged one
         return
     if name is not None:
         main_classes.setdefault(name, []).append(place)

@@ -1,5 +1,5 @@
 #!/bin/sh
-# Builds the Lazarus projects of a directory, with the arguments that follow it.
+# Builds the Lazarus projects in the directory $1 with the other arguments.
 set -e
 export FPCDIR=/usr/lib/fpc/default
 cd "$1"

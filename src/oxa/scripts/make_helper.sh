@@ -1,5 +1,5 @@
 #!/bin/sh
-# Runs make in a directory, with the arguments that follow it.
+# Runs make in the directory $1 with the other arguments.
 set -e
 cd "$1"
 shift

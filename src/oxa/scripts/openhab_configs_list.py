@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints the names of the user's openHAB files by their kind as JSON.
+# Prints the names of the user's openHAB files as JSON, grouped by kind.
 
 import json
 import os

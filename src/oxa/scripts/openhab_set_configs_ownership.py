@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Gives all files of openHAB back to its own user.
+# Makes the user "openhab" the owner of openHAB's configuration files.
 
 import grp
 import os
@@ -20,7 +20,7 @@ try:
     for directory, suffix in places + list(get_openhab_kinds().values()):
         os.chdir(os.path.dirname(directory))
         folder = follow(os.path.basename(directory))
-        if os.path.islink(folder):  # it could lead to files of somebody else, as could one below
+        if os.path.islink(folder):  # could lead to other users' files, as could symlinks in the folder
             continue
         with inside(folder):
             for name in os.listdir('.'):

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints the board's load as compressed JSON. The argument is the time in seconds over which the processors are watched.
+# Prints the board's load as compressed JSON. Argument: the time in seconds over which the CPU load is measured.
 
 import os
 import sys
@@ -36,12 +36,12 @@ def get_processes():
                               'user': to_text(call(process, 'username', 'username')),
                               'cpu': int(call(process, 'get_cpu_percent', 'cpu_percent') * 10),
                               'mem': int(call(process, 'get_memory_percent', 'memory_percent') * 10)})
-        except (psutil.NoSuchProcess, psutil.AccessDenied):  # it has just ended
+        except (psutil.NoSuchProcess, psutil.AccessDenied):  # it has ended meanwhile, or is protected
             pass
     return processes
 
 
-get_processes()  # processors are counted from the first look on
+get_processes()  # the first call starts measuring the CPU load of each process
 cpu_used = psutil.cpu_percent(float(sys.argv[1]) if len(sys.argv) > 1 else 1.0)
 
 with open('/proc/uptime') as uptime_file:

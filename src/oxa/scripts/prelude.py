@@ -1,4 +1,4 @@
-# What the other scripts share. Each gets a copy of this in the place of its line "from prelude import *".
+# Functions shared by the other scripts. A copy of this file replaces their line "from prelude import *".
 
 import contextlib
 import errno
@@ -15,15 +15,15 @@ def fail(code, message):
     sys.exit(code)
 
 
-# What Linux calls a name can be any bytes. What isn't UTF-8 is replaced, or raises a UnicodeError if errors is 'strict'.
-# Python 2 has bytes here and lets halves of surrogate pairs through, which are no UTF-8 either.
+# Converts a file name, which can be any bytes on Linux, to valid text. Invalid UTF-8 is replaced, or raises a
+# UnicodeError if errors is 'strict'. Python 2 has bytes here, and its decode() accepts lone surrogates.
 def to_text(name, errors='replace'):
     if isinstance(name, bytes):
         name = name.decode('utf-8', errors)
     return name.encode('utf-16-le', 'surrogatepass').decode('utf-16-le', errors)
 
 
-# Whether a name leads back to its file when the viewer sends it.
+# Returns whether the viewer can send the name back to refer to its file, i.e. whether it is UTF-8.
 def is_text(name):
     try:
         to_text(name, 'strict')
@@ -36,7 +36,7 @@ def list_directory(path):
     return [name for name in os.listdir(path) if is_text(name)]
 
 
-# For what is done with a file that its program may remove meanwhile, or replace by a link: the rest is skipped then.
+# Skips the rest of the block if a file is missing: programs may remove theirs meanwhile, or replace them by symlinks.
 @contextlib.contextmanager
 def if_still_there():
     try:
@@ -56,7 +56,7 @@ def get_image_version():
         return tuple(int(part) for part in version_file.read().split()[0].split('.'))
 
 
-# Python 2 passes on only ASCII by itself.
+# Encodes arguments for Python 2, which can only pass ASCII texts by itself.
 def encode(command):
     return [text if isinstance(text, str) else text.encode('utf-8') for text in command]
 
@@ -70,7 +70,7 @@ def get_output(*command):
     return process.communicate()[0].decode('utf-8', 'replace')
 
 
-# The file has its mode, and an owner other than root, before the first byte is in it, and is replaced as a whole.
+# Replaces a file atomically. The new file gets its mode, and its owner if given, before its content.
 def write_file(path, text, mode=0o644, owner=None):
     new_path = path + '.new'
     if os.path.lexists(new_path):
@@ -86,13 +86,13 @@ def write_file(path, text, mode=0o644, owner=None):
     os.rename(new_path, path)
 
 
-# The programs of others could put a link into the place of a folder.
+# Opens a folder. Fails if another user's program has put a symlink in its place.
 def open_directory(path):
     return os.open(path, os.O_RDONLY | os.O_DIRECTORY | os.O_NOFOLLOW)
 
 
-# For work where others may write. They can exchange each folder of a path between a check and what follows it, but not
-# the current one: a bare name stays in it.
+# Runs the block in a folder that other users can write to. They could replace any folder in a path between a check and
+# its use, but not the current directory: bare names stay in it.
 @contextlib.contextmanager
 def inside(folder):
     new, before = open_directory(folder), os.open('.', os.O_RDONLY)
@@ -105,8 +105,8 @@ def inside(folder):
         os.close(before)
 
 
-# Who has made a link in the current folder, and where it leads; None if it is none. These are two questions, and others
-# could exchange it for something of root's between them, so the answers count only if they stay the same.
+# Returns the owner and the target of a symlink in the current folder, or None if it isn't one. Others could replace it
+# by one of root's between the two calls, so the results only count if they stay the same.
 def read_link(name):
     answers = set()
     try:
@@ -118,7 +118,7 @@ def read_link(name):
     return answers.pop() if len(answers) == 1 else None
 
 
-# Goes into a folder, through the links that count.
+# Changes to a folder, through the symlinks that follow() accepts.
 def enter(folder):
     if folder.startswith('/'):
         os.chdir('/')
@@ -129,8 +129,8 @@ def enter(folder):
             os.close(new)
 
 
-# Goes to where a name in the current folder leads by links, and returns the name there. A link counts only if it is
-# root's, or if what it leads to belongs to whoever has made it.
+# Follows the symlinks from a name in the current folder. Changes to the folder of the target, and returns its name
+# there. A symlink is only followed if it belongs to root or to the owner of its target.
 def follow(name):
     for _ in range(40):
         link = read_link(name)
@@ -140,7 +140,7 @@ def follow(name):
         try:
             enter(os.path.dirname(target))
             is_valid = user in [0, os.lstat(os.path.basename(target)).st_uid]
-        except (OSError, RuntimeError):  # it leads nowhere, or in circles
+        except (OSError, RuntimeError):  # a broken link, or a loop
             is_valid = False
         if not is_valid:
             os.fchdir(folder)
@@ -149,8 +149,8 @@ def follow(name):
     return name
 
 
-# What lies beside a file, as its path with ".new", comes into its place. Who owns it stays as it was, and who can read
-# it, as far as the mask allows; the mode is for a file that is new.
+# Replaces a file by the new version next to it, which has the suffix ".new". An existing file keeps its owner, and its
+# permissions as far as mask allows them. A new one gets mode.
 def take_over(path, mode, mask=0o777):
     enter(os.path.dirname(path))
     name = os.path.basename(path)
@@ -162,11 +162,11 @@ def take_over(path, mode, mask=0o777):
     name, owner = follow(name), None
     old = os.lstat(name) if os.path.lexists(name) else None
     if old and stat.S_ISREG(old.st_mode):
-        mode, owner = old.st_mode & mask & 0o777, (old.st_uid, old.st_gid)  # without the bits to run as its owner
+        mode, owner = old.st_mode & mask & 0o777, (old.st_uid, old.st_gid)  # without setuid and setgid
     write_file(name, text, mode, owner)
 
 
-# Directory and suffix of each kind of file that openHAB's users write.
+# Returns directory and suffix for each kind of openHAB file that users write.
 def get_openhab_kinds():
     base = '/etc/openhab2/' if get_image_version() >= (1, 10) else '/etc/openhab/configurations/'
     return {'items': (base + 'items', '.items'),
@@ -177,7 +177,7 @@ def get_openhab_kinds():
             'transform': (base + 'transform', '.transform')}
 
 
-# Of the access point. Empty before it is first set up; none if the file doesn't tell.
+# Returns the access point's interface: empty before the first setup, None if the file doesn't contain it.
 def get_ap_interface():
     interface = None
     with open('/etc/hostapd/hostapd.conf') as config:

@@ -1,9 +1,9 @@
-# What scripts share that ask ModemManager, or NetworkManager for its modems. It builds on prelude_network.py.
+# Functions for scripts that use ModemManager, or the modems of NetworkManager. They need prelude_network.py, too.
 
 import os
 import xml.etree.ElementTree as ElementTree
 
-MARKER = '/etc/qn_mobile_internet_enabled'  # also tells that the service is on
+MARKER = '/etc/qn_mobile_internet_enabled'  # holds the configuration; exists while the service is on
 MARKER_KEYS = ['modem-imei', 'dial-number', 'apn', 'user', 'password', 'sim-pin']
 
 NM_DEVICE_MODEM, NM_ACTIVATED = 8, 100
@@ -38,7 +38,7 @@ def read_marker():
     return [values.get(key, '') for key in MARKER_KEYS]
 
 
-# The device by which NetworkManager is connected through the modem.
+# Returns NetworkManager's device for the modem if it is connected, or None.
 def find_uplink(modem):
     port = get_mm_property(modem, 'PrimaryPort')
     for device in get_nm_devices(NM_DEVICE_MODEM):
@@ -48,7 +48,7 @@ def find_uplink(modem):
     return None
 
 
-# Objects of the active connections, each with its settings.
+# Returns the D-Bus paths of the active connections, each with its settings.
 def get_active_connections():
     connections = []
     for active in get_nm_property(NM_PATH, '', 'ActiveConnections'):

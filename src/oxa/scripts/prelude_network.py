@@ -1,4 +1,4 @@
-# What the scripts of the network share. They get it as all scripts get prelude.py.
+# Functions shared by the network scripts, which include this file like prelude.py.
 
 import json
 import os
@@ -20,7 +20,7 @@ def read_text(path):
         return text_file.read().decode('utf-8', 'replace')
 
 
-# A line break would add lines to the files that hold these texts.
+# Rejects control characters: a line break would add lines to the configuration files.
 def check_texts(texts):
     for text in texts:
         if re.search(u'[\x00-\x1f\x7f-\x9f]', text):
@@ -32,7 +32,7 @@ def check_interface(name):
         raise ValueError('There is no such network interface')
 
 
-# Configuration files: "[section]", and below it "key = value". Values are taken as they stand.
+# Reads a section of a configuration file: "[section]", followed by lines "key = value". Values are taken literally.
 def read_section(path, section):
     values, inside = {}, False
     for line in read_text(path).split('\n'):
@@ -45,7 +45,7 @@ def read_section(path, section):
     return values
 
 
-# Sets values and leaves everything else in the file as it is.
+# Sets values in a section, and leaves the rest of the file as it is.
 def edit_section(path, section, values):
     check_texts(values.values())
     with open(path, 'rb') as config_file:
@@ -61,8 +61,8 @@ def edit_section(path, section, values):
     write_file(path, '\n'.join(lines) + '\n', stat.S_IMODE(os.stat(path).st_mode))
 
 
-# Does the rest of the script in a process that lives on when this one is killed: whoever started it may be gone
-# before the network is whole again.
+# Continues the script in a child process, which survives if this one is killed: the viewer may lose its connection
+# before the network works again.
 def go_on_alone():
     child = os.fork()
     if child == 0:
@@ -80,7 +80,7 @@ def get_name_servers():
     return ', '.join(line[1].strip() for line in lines if line[0] == 'nameserver' and line[1:] and line[1]) or '-'
 
 
-# The board's way to other networks: the address of the next computer and the interface to it.
+# Returns the address of the default gateway, and the interface to it.
 def get_gateway():
     import netifaces
     return netifaces.gateways().get('default', {}).get(netifaces.AF_INET, (None, None))[:2]
@@ -97,7 +97,7 @@ def describe_interface(name, kind):
 
 WIRELESS, WIRED = 1, 2  # kinds of interfaces
 
-# Images before 1.10 leave the network to wicd.
+# Images before 1.10 use wicd.
 WICD_MANAGER_SETTINGS = '/etc/wicd/manager-settings.conf'
 
 
@@ -125,12 +125,12 @@ def get_wicd_networks(wireless):
     return networks
 
 
-# Later images leave it to NetworkManager. The names of its interfaces are given without what all have in common:
+# Later images use NetworkManager. The functions take the names of its D-Bus interfaces without the common prefix, e.g.
 # ".Device.Wireless".
 NM = 'org.freedesktop.NetworkManager'
 NM_PATH = '/org/freedesktop/NetworkManager'
 NM_CONNECTIONS = '/etc/NetworkManager/system-connections/'
-NM_WIFI, NM_ETHERNET = '_qn_quorbv_wifi', '_qn_quorbv_ethernet'  # the connections that these scripts make
+NM_WIFI, NM_ETHERNET = '_qn_quorbv_wifi', '_qn_quorbv_ethernet'  # connections created by these scripts
 NM_HIDDEN_NETWORKS = '/etc/qn_connected_hidden_wifi_networks'
 NM_DEVICE_WIRED, NM_DEVICE_WIRELESS = 1, 2
 

@@ -1,6 +1,6 @@
 import importlib
 
-# What the server monitoring can watch: identifier, module and class of each model, the oldest first.
+# Quorblets that can be monitored: device identifier, module and class of each model, the oldest first.
 MODELS = {
     'ptc': [(226, 'ptc', 'QuorbletPTC'), (2101, 'ptc_v2', 'QuorbletPTCV2')],
     'temperature': [(216, 'temperature', 'QuorbletTemperature'), (2113, 'temperature_v2', 'QuorbletTemperatureV2')],
@@ -13,7 +13,7 @@ MODELS = {
              (2100, 'industrial_digital_in_4_v2', 'QuorbletIndustrialDigitalIn4V2')]}
 
 
-# Identifiers and classes, without the models that the board's bindings are too old for.
+# Returns identifiers and classes of the models that the board's bindings support. Raises if they lack the oldest.
 def get_models(name):
     models = []
     for identifier, module, class_name in MODELS[name]:

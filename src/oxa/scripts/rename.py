@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Renames a file or a directory: its old and its new path. What is there already stays, unless "replace" follows.
+# Renames a file or directory. Arguments: the old and the new path, and optionally "replace" to overwrite the new one.
 
 import os
 import sys

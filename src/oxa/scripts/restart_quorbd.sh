@@ -1,3 +1,3 @@
 #!/bin/sh
-# Restarts the device daemon. A client that is connected through it loses its connection.
+# Restarts the Quorb Daemon. Clients that are connected through it lose their connections.
 exec /etc/init.d/quorbd restart

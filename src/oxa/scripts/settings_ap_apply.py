@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Makes one of the board's wireless interfaces an access point. Takes its settings as a JSON object.
+# Turns a wireless interface of the board into an access point. Argument: the settings as a JSON object.
 
 import json
 import os
@@ -111,7 +111,7 @@ Unit=qn_setup_ap_nat.service
 WantedBy=timers.target
 '''
 
-# Both programs delete each rule before they add it: they run again and again.
+# SHELL_NAT and PYTHON_NAT run every 5 seconds, so they delete each rule before they add it.
 SHELL_NAT = r'''#!/bin/bash
 # Lets the access point's clients reach the internet through the board's uplink.
 access_point=@INTERFACE@
@@ -142,7 +142,7 @@ def need(*command):
         fail(1, ' '.join(command[:3]) + ' failed')
 
 
-# These texts become lines of files that can name programs for root to run.
+# Checks the settings strictly: they become lines of files that can contain commands to run as root.
 def check(settings):
     check_texts([settings['ssid'], settings['wpa_key']])
     check_interface(settings['interface'])

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Tells as JSON whether the access point works, and if not, why.
+# Prints as JSON whether the access point works, and if not, why.
 
 import json
 import os
@@ -23,7 +23,7 @@ def get_process_names():
     return names
 
 
-# The access point's settings leave a marker there, because the file is the same either way.
+# Looks for the marker that settings_ap_apply has written. The rest of the file is the same either way.
 def is_dnsmasq_wanted():
     wanted = True
     with open(CONFIGS[1]) as config:

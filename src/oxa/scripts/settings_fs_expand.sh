@@ -1,6 +1,6 @@
 #!/bin/sh
-# Lets the first partition of the memory card grow to the card's end. Its file system follows at the next start, before
-# the board's daemons run.
+# Expands the first partition of the memory card to the end of the card. The file system is expanded at the next boot,
+# before the board's daemons start.
 set -e
 
 start=$(cat /sys/block/mmcblk0/mmcblk0p1/start)

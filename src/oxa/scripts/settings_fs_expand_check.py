@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints how much of the memory card is used, in sectors of 512 bytes, as JSON. The argument is the card.
+# Prints the sizes of the card, partition and file system in sectors of 512 bytes, as JSON. Argument: the card's device.
 
 import json
 import os

@@ -1,9 +1,9 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Puts the board online through a mobile modem: "GET_STATUS", "REFRESH" (the modems and the stored configuration), or
-# "CONNECT" with the modem, dial number, APN, user name, password and PIN. Images before 1.10 dial with sakis3g and know
-# a modem by its USB ids; later ones have ModemManager and know it by its IMEI. There, connecting leaves a copy of this
-# script behind, which a timer starts to keep the connection up.
+# Connects the board to the internet through a mobile modem. Commands: "GET_STATUS", "REFRESH", which prints the modems
+# and the stored configuration, and "CONNECT" with modem, dial number, APN, user name, password and PIN. Images before
+# 1.10 dial with sakis3g and identify a modem by its USB ids. Later ones use ModemManager, and the IMEI. There,
+# "CONNECT" installs a copy of this script, which a timer runs to keep the connection up.
 
 import os
 import re
@@ -33,13 +33,13 @@ WantedBy={wanted_by}
 '''
 
 
-# What the command prints goes nowhere, as it may repeat a password. Doesn't wait for what it leaves in the background.
+# Discards the output of the command, which may contain a password. Doesn't wait for processes in the background.
 def call(*command):
     with open(os.devnull, 'r+') as nowhere:
         return subprocess.call(encode(command), stdin=nowhere, stdout=nowhere, stderr=nowhere)
 
 
-# What the command prints, or nothing if it fails.
+# Returns the output of the command, or an empty text if it fails.
 def ask(*command):
     process = subprocess.Popen(encode(command), stdout=subprocess.PIPE, stderr=subprocess.PIPE)
     output = process.communicate()[0].decode('utf-8', 'replace')
@@ -168,7 +168,7 @@ def install_keeper():
 
 def connect(values):
     check_parameters(values, u'')
-    # It may be there already, open to all.
+    # It may already exist, and be readable by all.
     if os.path.exists(MARKER):
         os.chmod(MARKER, 0o600)
     else:
@@ -179,7 +179,7 @@ def connect(values):
     install_keeper()
 
 
-# A wrong PIN locks the SIM card for good when it is tried again and again.
+# Returns whether the PIN was refused before. Trying it again and again would lock the SIM card for good.
 def is_pin_in_doubt(modem):
     if get_mm_property(modem, 'State') != MM_LOCKED:
         return False
@@ -216,7 +216,7 @@ DIALER = '/usr/umtskeeper/sakis3g'
 DIALER_STATE = '/tmp/sakis3g.3gnet'
 DIALER_CONFIG = '/usr/umtskeeper/umtskeeper.conf'
 DIALER_SERVICE = 'qn_mobile_internet.service'
-DIALER_ERRORS = [7, 8, 12, 13, 98]  # that the user is told in words
+DIALER_ERRORS = [7, 8, 12, 13, 98]  # exit codes for which the viewer has a message
 DIALER_KEYS = ['USBMODEM', 'DIAL', 'FORCE_APN', 'APN_USER', 'APN_PASS', 'SIM_PIN']
 DNS_PROBE_DOMAIN = 'example.org'
 USB_DEVICES = '/sys/bus/usb/devices/'

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Takes over new settings of wicd, which lie beside its old ones, and has it connect by them: the interface, the one
-# that was used before, and "wireless" or "wired".
+# Activates new settings of wicd, which were written next to the old ones, and connects. Arguments: the interface, the
+# one that was used before, and "wireless" or "wired".
 
 import os
 import subprocess

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Replaces the connection of its kind, wireless or wired, that this script has made before, and connects. Its argument
-# describes the new one in JSON. If that fails, the old connection comes back.
+# Replaces the wireless or wired connection that this script has created before, and connects. Argument: the new
+# connection as JSON. If connecting fails, the old one is restored.
 
 import json
 import os
@@ -20,9 +20,9 @@ NMCLI = '/usr/bin/nmcli'
 SETTINGS_PATH = NM_PATH + '/Settings'
 OWN_FILES = [NM_CONNECTIONS + NM_WIFI, NM_CONNECTIONS + NM_ETHERNET]
 
-CONNECTED = 2  # of an active connection; it is on its way before, and ends afterwards
+CONNECTED = 2  # state of an active connection: lower while it connects, higher when it ends
 
-new_connections = []  # which go again if connecting fails
+new_connections = []  # deleted if connecting fails
 
 
 def get_settings(connection):
@@ -73,7 +73,7 @@ def find_access_point(interface, name):
     return access_point
 
 
-# Of the connections that this script has made: the objects of those that are active, and their ids.
+# Returns the active connections that this script has created: their ids by their D-Bus paths.
 def get_active_connections():
     connections = {}
     for active in get_nm_property(NM_PATH, '', 'ActiveConnections'):
@@ -89,12 +89,12 @@ def delete_connections(connection_id):
             get_nm(connection, '.Settings.Connection').Delete()
 
 
-# In the types that NetworkManager wants. The network's name comes from the access point: it may not be UTF-8.
+# Converts wish to the types of NetworkManager. The SSID comes from the access point, since it may not be UTF-8.
 def convert(wish, access_point):
     ipv4 = dict(wish['ipv4'])
     address = dict(ipv4['address-data'])
     address['prefix'] = dbus.UInt32(address['prefix'])
-    dns = struct.unpack('=I', socket.inet_aton(ipv4['dns']))[0] if ipv4['dns'] else 0  # in the order of its bytes
+    dns = struct.unpack('=I', socket.inet_aton(ipv4['dns']))[0] if ipv4['dns'] else 0  # in network byte order
     ipv4['dns'] = dbus.Array([dbus.UInt32(dns)], signature='u')
     ipv4['address-data'] = dbus.Array([dbus.Dictionary(address, signature='sv')], signature='a{sv}')
     description = dict(wish, ipv4=ipv4)
@@ -107,7 +107,7 @@ def convert(wish, access_point):
     return description
 
 
-# NetworkManager's files have the escapes of GLib's key files.
+# Escapes a text for NetworkManager's files, which are key files of GLib.
 def escape(text):
     return re.sub('^ +| +$', lambda blanks: '\\s' * len(blanks.group()), text.replace('\\', '\\\\'))
 
@@ -117,7 +117,7 @@ def stop_connecting_by_itself(connection_id):
         edit_section(NM_CONNECTIONS + connection_id, 'connection', {'autoconnect': 'false'})
 
 
-# NetworkManager names the file after the network, whose name a stranger has chosen, and changes what no file can have.
+# Gives the connection's file a fixed name. Finds it by UUID: NetworkManager derives the name from the untrusted SSID.
 def take_over_file(connection):
     uuid = get_settings(connection)['uuid']
     for name in os.listdir(NM_CONNECTIONS):
@@ -141,13 +141,13 @@ def connect_wired(wish, device):
     get_nm(SETTINGS_PATH, '.Settings').ReloadConnections()
 
 
-# A wrong key shows only here. No cable connects by itself any more, so the board would be out of reach for good.
+# Raises e.g. for a wrong key. No wired connection starts by itself any more, so the board would stay unreachable.
 def wait_until_connected(active):
     state = None
     for _ in range(90):
         try:
             state = get_nm_property(active, '.Connection.Active', 'State')
-        except dbus.DBusException:  # it has failed, and is gone
+        except dbus.DBusException:  # it has failed, and was removed
             break
         if state >= CONNECTED:
             break
@@ -156,7 +156,7 @@ def wait_until_connected(active):
         raise RuntimeError('The board did not get into the network')
 
 
-# NetworkManager fits the new connection to the networks that it finds. What was asked for is written over that.
+# NetworkManager adapts a new connection to the network that it finds, so the settings are written again afterwards.
 def connect_wireless(wish, device, access_point):
     connection, active = add_connection(wish, device, access_point)
     try:
@@ -251,7 +251,7 @@ def apply(wish):
         raise ValueError('Unknown type of connection')
     is_hidden = is_wireless and wish['802-11-wireless']['hidden']
 
-    # Nothing changes before it is clear that there is something to connect to.
+    # Make sure that there is something to connect to before anything is changed.
     device = find_device(connection['interface-name'])
     if is_wireless and not is_hidden:
         access_point = find_access_point(connection['interface-name'], wish['802-11-wireless']['ssid'])

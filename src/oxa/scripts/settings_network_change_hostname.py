@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Gives the board another name: its old and its new one.
+# Changes the board's hostname. Arguments: the old and the new name.
 
 import os
 import re
@@ -15,7 +15,7 @@ HOSTS = '/etc/hosts'
 HOSTNAMECTL = '/usr/bin/hostnamectl'
 
 
-# Lines are an address and names for it; what follows a "#" is a comment.
+# Replaces a name in /etc/hosts. A line has an address and its names. A "#" begins a comment.
 def rename_host(text, old_name, new_name):
     lines = text.split('\n')
     for i, line in enumerate(lines):
@@ -39,7 +39,7 @@ try:
     mode = stat.S_IMODE(os.stat(HOSTS).st_mode)
     with open(HOSTS, 'rb') as hosts_file:
         old_hosts = hosts_file.read()
-    # As Latin-1 each byte is a character of its own, and comes back as it was.
+    # Latin-1 maps each byte to one character, so all bytes survive the conversion.
     new_hosts = rename_host(old_hosts.decode('latin-1'), old_name, new_name).encode('latin-1')
     write_file(HOSTS, new_hosts, mode)
     if run(HOSTNAMECTL, '--static', 'set-hostname', new_name) != 0:

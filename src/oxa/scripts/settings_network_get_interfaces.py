@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Lists the board's network interfaces, and the networks that the wireless ones are in.
+# Prints the board's network interfaces, and the networks to which the wireless ones are connected.
 
 import os
 import re
@@ -26,7 +26,7 @@ def get_link(name):
         lines = get_output('/sbin/iwconfig', name).split('\n')
     except OSError:
         return link
-    # Any neighbour may choose a name that looks like a part of this line. Some drivers add a nickname.
+    # The name of a network is untrusted, and may look like another part of this line. Some drivers add a nickname.
     state, _, network = lines[0].partition('ESSID:')
     if len(lines) > 1 and 'unassociated' not in state and 'off/any' not in state and not network.startswith('off/any'):
         quoted = re.match(r'"(.*?)"\s*(Nickname:".*"\s*)?$', network)

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Tells how the board is connected, on images that leave this to NetworkManager.
+# Prints the state of the board's network connection, on images with NetworkManager.
 
 import socket
 

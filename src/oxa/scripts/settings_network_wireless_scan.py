@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Has wicd look for wireless networks: the interface for that, and the one that it uses afterwards.
+# Scans for wireless networks with wicd. Arguments: the interface for the scan, and the one to use afterwards.
 
 import sys
 import time

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Lists the wireless networks that wicd has found before.
+# Prints the wireless networks that wicd has found before.
 
 from prelude import *
 from prelude_network import *

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Lists the wireless networks that NetworkManager knows, and has it look for more.
+# Prints the wireless networks that NetworkManager knows, and starts a scan for more.
 
 import os
 import re
@@ -11,15 +11,15 @@ from prelude_network import *
 KEY_MANAGEMENT_PSK = 0x100
 
 
-# Of a network, as NetworkManager writes it: in numbers if it isn't printable ASCII.
+# Decodes a network's name in NetworkManager's files. It consists of byte values if it isn't printable ASCII.
 def read_ssid(value):
     if re.match('([0-9]{1,3};)+$', value):
         return get_name([int(byte) & 0xff for byte in value.split(';')[:-1]])
     return re.sub(r'\\(.)', lambda pair: {'s': ' '}.get(pair.group(1), pair.group(1)), value).replace('\\;', ';')
 
 
-# Those that hide their names are not offered: connecting to them takes another way. Without blanks around them, which
-# the files may have lost.
+# Returns the names of hidden networks. They aren't offered, since connecting to them works differently. Spaces at the
+# ends are stripped, because the files may have lost them.
 def get_hidden_names():
     names = []
     if os.path.exists(NM_HIDDEN_NETWORKS):
@@ -51,7 +51,7 @@ devices = get_nm_devices(NM_DEVICE_WIRELESS)
 try:
     for device in devices:
         get_nm(device, '.Device.Wireless').RequestScan({})
-except Exception:  # it has just done so, for instance
+except Exception:  # e.g. if the last scan has just ended
     pass
 
 networks = {}

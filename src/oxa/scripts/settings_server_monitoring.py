@@ -1,8 +1,8 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# The rules of the server monitoring, as definitions for Nagios: reads them ("GET"), replaces them ("APPLY" and a JSON
-# object) or removes them ("APPLY_EMPTY"). Also finds what can be watched ("ENUMERATE" with host, port and secret),
-# tells the board's name ("GET_LOCALHOST"), and sends a mail to try the settings ("TEST_EMAIL" and a JSON object).
+# Manages the rules of the server monitoring, which are Nagios definitions: prints them ("GET"), replaces them ("APPLY"
+# with a JSON object) or removes them ("APPLY_EMPTY"). Also lists the UIDs of a host's Quorblets ("ENUMERATE" with host,
+# port and secret), prints the board's hostname ("GET_LOCALHOST"), and sends a test mail ("TEST_EMAIL" with JSON).
 
 from __future__ import unicode_literals
 
@@ -56,8 +56,8 @@ def split(line):
     return shlex.split(line)
 
 
-# In a command line, Nagios takes what stands between two "$" for the name of a value, and "$$" for "$". A ";" begins a
-# comment, and before Nagios 4.4.4 no "\" helps. It only occurs between single quotes: there the shell can make one.
+# In a command line, Nagios replaces macros such as "$HOSTNAME$", and "$$" by "$". A ";" begins a comment, and can't be
+# escaped before Nagios 4.4.4. It only occurs in single quotes, so end them and let the shell print it.
 SEMICOLON = """'"$(printf '\\073')"'"""
 
 
@@ -65,12 +65,12 @@ def escape(command):
     return command.replace(';', SEMICOLON).replace('$', '$$')
 
 
-# Other viewers have written the ";" itself, or "\;".
+# Older viewers have written ";" as it is, or as "\;".
 def unescape(command):
     return command.replace('\\;', ';').replace('$$', '$').replace(SEMICOLON, ';')
 
 
-# In other texts Nagios takes "\;" for ";". A "\" at the end of a line joins the next.
+# In other texts, Nagios replaces "\;" by ";". A "\" at the end of a line would join it with the next one.
 def define(kind, *entries):
     lines = ['define {0} {{'.format(kind)]
     for key, value in entries:
@@ -80,7 +80,7 @@ def define(kind, *entries):
     return '\n'.join(lines + ['}', '', ''])
 
 
-# The definitions of the object file: kind and entries of each.
+# Returns the definitions in the object file, each as its kind and its entries.
 def read_definitions():
     if not os.path.exists(OBJECT_FILE):
         return []
@@ -226,7 +226,7 @@ def apply(wish):
 
     group = grp.getgrnam('nagios').gr_gid
     write_file(CHECK_COMMAND, CHECK_COMMAND_TEXT, 0o555)
-    write_file(OBJECT_FILE, text, 0o640, (0, group))  # it holds secrets
+    write_file(OBJECT_FILE, text, 0o640, (0, group))  # it contains secrets
     restart_nagios()
 
 

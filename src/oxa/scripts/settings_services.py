@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Tells which optional services of the board are on ("CHECK"), or switches them ("APPLY" and a JSON object).
+# Prints which of the board's optional services are on ("CHECK"), or switches them ("APPLY" with a JSON object).
 
 import json
 import os
@@ -21,7 +21,7 @@ MARKER_MOBILE = '/etc/qn_mobile_internet_enabled'  # from image 1.10 on it also 
 MALI_BLACKLIST = '/etc/modprobe.d/mali-blacklist.conf'
 MODULES = '/etc/modules'
 INTERFACES = '/etc/network/interfaces'
-AP_INTERFACES = INTERFACES + '.ap'  # as the access point needs them
+AP_INTERFACES = INTERFACES + '.ap'  # version for the access point
 WICD_TRAY = '/etc/xdg/autostart/wicd-tray.desktop'
 X_CONFIGS = ['/etc/X11/xorg.conf', '/usr/share/X11/xorg.conf.d/99-sunxifb.conf']
 
@@ -73,7 +73,7 @@ image_version = get_image_version()
 is_new = image_version >= (1, 10)
 
 
-# True, False, or nothing if it can't be told: such a unit is left alone.
+# Returns True, False, or None if the state is unknown. Such a unit is never switched.
 def is_enabled(unit):
     return {'enabled': True, 'disabled': False}.get(get_output(SYSTEMCTL, 'is-enabled', unit).strip())
 
@@ -127,7 +127,7 @@ def check():
     return state
 
 
-# Only the "#" before the name of the module changes, and no byte of what others have written.
+# Only adds or removes the "#" before the module's name. Latin-1 keeps all other bytes as they are.
 def switch_mali_module(on):
     with open(MODULES, 'rb') as modules_file:
         lines = modules_file.read().decode('latin-1').split('\n')
@@ -153,13 +153,13 @@ def apply_gpu(on):
         write_file(path, X_CONFIG.format(driver=driver, options=X_OPTIONS[driver]))
 
 
-# The file of the interfaces is the user's own as long as the access point stays off.
+# Call this only if the access point is switched: while it stays off, INTERFACES belongs to the user.
 def switch_interfaces(on):
     if on and os.path.exists(AP_INTERFACES):
         with open(AP_INTERFACES, 'rb') as interfaces:
             write_file(INTERFACES, interfaces.read())
     elif not on:
-        if not os.path.exists(AP_INTERFACES):  # earlier versions have moved it
+        if not os.path.exists(AP_INTERFACES):  # earlier versions moved it instead of copying it
             move(INTERFACES, AP_INTERFACES)
         write_file(INTERFACES, LOOPBACK)
 
@@ -186,7 +186,7 @@ def apply_access_point(on, states):
                 get_output(SYSTEMCTL, 'enable' if on else 'disable', UNITS + unit)
 
 
-# Whoever has come by this radio can't order the reboot any more once it is off. Then the board does it by itself.
+# The viewer may be connected through this radio, and then can't request the reboot. So the board reboots by itself.
 def switch_radio(on):
     if run('/usr/bin/nmcli', 'radio', 'wifi', 'on' if on else 'off') != 0:
         sys.exit(15 if on else 12)
@@ -231,7 +231,7 @@ def apply(wish):
     switch(splashscreen, states[splashscreen], wish['splashscreen'], 8 if wish['splashscreen'] or is_new else 9)
     apply_access_point(wish['ap'], states)
 
-    # Server monitoring has its pages on the web server.
+    # The web pages of the server monitoring need the web server.
     if wish['servermonitoring'] and not wish['webserver'] and run(SYSTEMCTL, 'enable', 'apache2') != 0:
         sys.exit(16)
     mark(MARKER_MONITORING, wish['servermonitoring'])

@@ -7,7 +7,7 @@ import sys
 import time
 
 
-# Names such as "Etc/GMT-2" count against the usual direction.
+# Names such as "Etc/GMT-2" have the opposite sign: this one is "UTC+2".
 def convert_from_posix(name):
     name = name.replace('Etc/', '')
     if name.startswith(('GMT+', 'GMT-')):

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Lets the access point's clients reach the internet through the board's mobile modem. The settings of the access point
-# install this and fill in its interface; a timer runs it.
+# Lets the access point's clients reach the internet through the board's mobile modem. Installed by settings_ap_apply,
+# which fills in the interface, and run by a timer.
 
 import os
 import subprocess
@@ -22,8 +22,8 @@ def iptables(*arguments):
     call('/sbin/iptables', *arguments)
 
 
-# An access point has no network by cable. If it doesn't run, such as with a wrong driver, there is no other way to the
-# board, though.
+# Disconnects wired networks while the access point is running. If it isn't, e.g. because of a wrong driver, they are
+# the only way to reach the board.
 if call('pidof', 'hostapd') == 0:
     for active, connection in get_active_connections():
         if connection['type'] in ['ethernet', '802-3-ethernet']:

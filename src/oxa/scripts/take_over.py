@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Replaces a file by the one that was written beside it: its path, and as decimal numbers the permissions if it is new,
-# and those that it may keep if it isn't.
+# Replaces a file by the new version next to it. Arguments: its path, the permissions of a file that is new, and those
+# that an existing one may keep, as decimal numbers.
 
 import sys
 

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Replaces the board's copy of some bindings by those that an update has unpacked.
+# Replaces the board's bindings for a language. Arguments: the directory with unpacked bindings, and their name.
 
 import os
 import shutil

@@ -11,7 +11,7 @@ BINDINGS = [('c', 'C/C++'), ('csharp', 'C#/Mono'), ('delphi', 'Delphi/Lazarus'),
             ('javascript', 'JavaScript'), ('matlab', 'Octave'), ('perl', 'Perl'), ('php', 'PHP'),
             ('python', 'Python'), ('ruby', 'Ruby'), ('shell', 'Shell'), ('vbnet', 'VB.NET')]
 
-# "2015-02-03: 2.1.1 (0123abc)" or "2.1.1:"
+# Matches "2015-02-03: 2.1.1 (0123abc)" and "2.1.1:" in a changelog.
 RELEASE = re.compile(r'(?:\d{4}-\d{2}-\d{2}:\s(\d+\.\d+\.\d+)\s\(|(\d+\.\d+\.\d+):)')
 
 

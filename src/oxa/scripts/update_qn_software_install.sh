@@ -1,8 +1,8 @@
 #!/bin/sh
-# Installs a package of an update: the viewer's or that of some bindings. Its exit code alone tells whether it worked.
+# Installs a package of an update: the viewer, or the bindings for a language. Only the exit code tells if it worked.
 [ $# -eq 3 ] || exit 1
 exec >/dev/null 2>&1
-# The window of an earlier update may have been closed while its last package was still being installed.
+# Wait for an earlier update: its window may have been closed while its last package was still being installed.
 if [ -z "$HAS_TURN" ]; then
     export HAS_TURN=1
     exec flock -o /run/quorbv-update "$0" "$@"
@@ -14,13 +14,13 @@ unpack() {
     unzip -q -d "$tree" "$package" || exit 1
 }
 
-# The steps after this work on whatever lies around them, so they must never run elsewhere.
+# Unpacks the package and enters its folder, or exits: the next steps work on whatever is in the current directory.
 enter() {
     unpack
     cd "$tree/$1" || exit 1
 }
 
-# An old installation that can't be removed is no reason to do without the new one.
+# The new version is installed even if the old one can't be removed.
 case $name in
 quorbv)
     dpkg --info "$package" || exit 1 # else the board would end up without any viewer
@@ -63,7 +63,7 @@ php)
     ;;
 python)
     enter source
-    # Both, because an older installation as an egg would be found before the new one.
+    # Remove old eggs from both versions of Python, which would prefer them to the new installation.
     pip uninstall quenlo -y
     pip3 uninstall quenlo -y
     python2 setup.py install && python3 setup.py install

@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Makes a directory for the packages of an update and prints its path.
+# Creates a temporary directory for the packages of an update, and prints its path.
 
 import os
 import sys

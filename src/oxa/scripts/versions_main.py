@@ -1,6 +1,6 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints the versions of the daemons, the image and all bindings, one in each line.
+# Prints the versions of the daemons, the image and all bindings, one per line.
 
 import re
 import subprocess
@@ -8,7 +8,7 @@ import sys
 
 BINDINGS = ['c', 'csharp', 'delphi', 'java', 'javascript', 'matlab', 'perl', 'php', 'python', 'ruby', 'shell', 'vbnet']
 
-# "2015-02-03: 2.1.1 (0123abc)" or "2.1.1:"
+# Matches "2015-02-03: 2.1.1 (0123abc)" and "2.1.1:" in a changelog.
 RELEASE = re.compile(r'(?:\d{4}-\d{2}-\d{2}:\s(\d+\.\d+\.\d+)\s\(|(\d+\.\d+\.\d+):)')
 
 

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Prints what is below a directory as compressed JSON: children "c", size "s", modification time "l" and mode "p", and "x"
-# if so many children have names that aren't UTF-8.
+# Prints the tree below a directory as compressed JSON: children "c", size "s", modification time "l" and mode "p", and
+# "x", the number of children that were skipped because their names aren't UTF-8.
 
 import os
 import sys

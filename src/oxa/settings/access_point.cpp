@@ -32,7 +32,7 @@ const QString DEFAULT_IP = "192.168.42.1", DEFAULT_MASK = "255.255.255.0";
 constexpr int AP_INTERFACE_IP_USER_ROLE = Qt::UserRole + 1, AP_INTERFACE_MASK_USER_ROLE = Qt::UserRole + 2;
 
 struct ConfigLine {
-    QString key, value; // the value as it stands after "="
+    QString key, value; // value is everything after "=", untrimmed
 };
 
 std::vector<ConfigLine> parse_lines(const QString &config) {
@@ -44,7 +44,7 @@ std::vector<ConfigLine> parse_lines(const QString &config) {
     return lines;
 }
 
-// Whether the access point works, as the board's script tells.
+// State of the access point, as printed by the script settings_ap_status.
 struct Status {
     bool first_time, incomplete_config, hardware_or_config_problem;
 
@@ -85,8 +85,8 @@ IpEdit *add_address(QFormLayout *form, const QString &label, const QString &name
 
 } // namespace
 
-// What the board has answered, and what went wrong. Nothing for what wasn't read, an empty text for a file that there
-// isn't.
+// Result of read_board(), with the messages for what has failed. Files and interfaces that couldn't be read are
+// nullopt. A file that doesn't exist is an empty text.
 struct OXATabSettingsAP::Refreshed {
     nlohmann::ordered_json status = {};
     std::optional<QString> hostapd = {}, dnsmasq = {};
@@ -102,7 +102,7 @@ OXATabSettingsAP::OXATabSettingsAP(const BoardContext &board, const ServiceState
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(notice);
     layout->addLayout(make_lockable(area_, ""));
-    show_dnsmasq(""); // until the board tells of others, and if it has none
+    show_dnsmasq(""); // defaults, until the board's file is read, or if it has none
     update_ui_state();
 }
 
@@ -245,7 +245,7 @@ void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
     if (refreshed.dnsmasq && !refreshed.dnsmasq->isEmpty())
         attempt("dnsmasq.conf", [&] { show_dnsmasq(*refreshed.dnsmasq); });
     is_understood_ = is_understood;
-    button_save_->setEnabled(refreshed.hostapd && refreshed.dnsmasq); // which replaces both files
+    button_save_->setEnabled(refreshed.hostapd && refreshed.dnsmasq); // since saving replaces both files
     if (refreshed.interfaces) {
         QString configured;
         for (const auto &[key, value] : parse_lines(*refreshed.hostapd)) {
@@ -285,7 +285,7 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 }
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
-    static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags tell for whom a line is
+    static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags limit a line to certain clients
     static const QRegularExpression ADDRESS(R"(^\s*\d+(\.\d+){3}\s*$)");
     static const QRegularExpression COMMENT("\\s#.*");
     bool enabled = true;
@@ -297,7 +297,7 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
         const QStringList parts = value.split(',').filter(NO_TAG);
         if (key == "dhcp-range") {
-            // Before them are tags, and behind them times. There are none in one for IPv6, which may stand beside it.
+            // Skips tags in front of the addresses, and the lease time. A range for IPv6 has no such addresses.
             const QStringList addresses = value.split(',').filter(ADDRESS);
             if (addresses.isEmpty())
                 continue;
@@ -325,7 +325,7 @@ void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces,
     const auto address = [](const nlohmann::ordered_json &text, const QString &fallback) {
         return text.is_null() ? fallback : QString::fromStdString(text);
     };
-    std::vector<Interface> found; // all of them, before any is shown
+    std::vector<Interface> found; // complete before the list changes, since parsing may throw
     for (const auto &[name, addresses] : interfaces.items())
         found.push_back({QString::fromStdString(name), address(addresses.at("ip"), DEFAULT_IP),
                          address(addresses.at("mask"), DEFAULT_MASK)});
@@ -371,7 +371,7 @@ QString OXATabSettingsAP::find_mistake() const {
         return "DNS Domain empty.";
     if (ssid.size() > 32)
         return "SSID has to have at most 32 characters.";
-    // These would become lines of their own in the board's files.
+    // A line break would add lines to the board's configuration files.
     if (has_control_characters(ssid) || has_control_characters(wpa_key))
         return "SSID and WPA key must not contain control characters.";
     if (!DOMAIN_NAME.match(domain).hasMatch())
@@ -416,7 +416,7 @@ void OXATabSettingsAP::apply() {
             nlohmann::ordered_json with_driver = settings;
             with_driver["hostapd_driver"] = "driver=nl80211";
             apply(with_driver);
-            // Some sticks work with another driver only.
+            // Some USB adapters only work with another driver.
             if (!Status::parse(scripts.run_json("settings_ap_status")).is_active()) {
                 with_driver["hostapd_driver"] = "driver=rtl871xdrv";
                 apply(with_driver);

@@ -16,7 +16,7 @@ class QSpinBox;
 
 namespace oxa {
 
-// The board as an access point for others. Whether it is one at all is a matter of its services.
+// The page for the board's wireless access point. Its service is switched on and off on the page "Services".
 class OXATabSettingsAP final : public SettingsPage {
     Q_OBJECT
 
@@ -41,7 +41,7 @@ private:
     void show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured);
     void show_interface_address();
 
-    QString find_mistake() const; // in what the user has entered; empty without one
+    QString find_mistake() const; // error message; empty if the input is valid
     void save();
     void apply();
 
@@ -56,8 +56,8 @@ private:
     QCheckBox *check_hidden_, *check_dns_dhcp_;
     QSpinBox *channel_;
     QPushButton *button_refresh_, *button_leases_, *button_save_;
-    std::vector<QWidget *> interface_rows_, lines_; // seen when there is an interface
-    std::vector<QWidget *> dhcp_rows_;              // and DNS and DHCP are on
+    std::vector<QWidget *> interface_rows_, lines_; // shown if there is a wireless interface
+    std::vector<QWidget *> dhcp_rows_;              // shown if DNS and DHCP are enabled, too
 };
 
 } // namespace oxa

@@ -8,12 +8,12 @@ class SecretRow;
 
 namespace oxa {
 
-// Rows of a form for an interface's address: "DHCP", or "Static" with four addresses below it.
+// Form rows for the address of an interface: "DHCP", or "Static" with IP, subnet mask, gateway and DNS below it.
 class AddressRows final : public QObject {
     Q_OBJECT
 
 public:
-    // The names of its boxes: "sbox_ip_" and their number, counted from first_box.
+    // Object names. Those of the boxes get a number, counted from first_box, e.g. "sbox_ip_0".
     struct Names {
         QString choice, ip, mask, gateway, dns;
         int first_box;
@@ -23,7 +23,7 @@ public:
     void set_shown(bool shown);
     void set_address(const AddressSettings &address);
     AddressSettings address() const;
-    QString find_mistake() const; // with which the board would be out of reach; empty without one
+    QString find_mistake() const; // error message if IP or mask is missing, which would make the board unreachable
 
 private:
     void update();
@@ -33,8 +33,8 @@ private:
     bool shown_ = true;
 };
 
-// The key of a wireless network. The names are those of its field and of "Show Characters".
+// Adds the row for a WPA key. Takes the object names of its field and of its check box "Show Characters".
 SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QString &check_name);
-QString find_key_mistake(const QString &key); // why no network can have it; empty if one can
+QString find_key_mistake(const QString &key); // error message; empty if the key is valid
 
 } // namespace oxa

@@ -41,7 +41,7 @@ const QStringList &get_common_zones() {
     static const QStringList ZONES = [] {
         static const QStringList AREAS{"Africa",   "America",   "Antarctica", "Arctic", "Asia",
                                        "Atlantic", "Australia", "Europe",     "Indian", "Pacific"};
-        // Qt lists no names that stand for others.
+        // Qt doesn't list aliases, such as these.
         QStringList zones{"Canada/Atlantic",
                           "Canada/Central",
                           "Canada/Eastern",
@@ -68,12 +68,12 @@ const QStringList &get_common_zones() {
 }
 
 bool is_time_zone(const QString &name) {
-    // A rule has its offset before any slash. "EST5EDT" is a name, though.
+    // A digit before any slash belongs to the offset of a rule, except in names like "EST5EDT".
     static const QRegularExpression NAME("^(?![^/]*\\d(?!.DT$))[A-Z][\\w+/-]*$");
     return name.contains(NAME);
 }
 
-// Of this computer. Empty if that isn't known.
+// Returns this computer's time zone. Empty if it is unknown.
 static QString get_local_zone() {
     const QByteArray zone = QTimeZone::systemTimeZoneId();
     return is_time_zone(zone) && QTimeZone(zone).isValid() ? QString(zone) : QString();
@@ -92,7 +92,7 @@ OXATabSettingsDateTime::OXATabSettingsDateTime(const BoardContext &board, const 
     zone_oxa_->setEditable(true);
     zone_oxa_->setInsertPolicy(QComboBox::NoInsert);
     zone_oxa_->lineEdit()->setReadOnly(true);
-    zone_oxa_->setCompleter(nullptr); // it would take Enter for the choice of a zone
+    zone_oxa_->setCompleter(nullptr); // a completer would treat Enter as the choice of a zone
     zone_oxa_->addItems(get_common_zones());
     zone_oxa_->setCurrentIndex(-1);
     zone_oxa_->setEditText("Collecting data...");
@@ -165,11 +165,11 @@ void OXATabSettingsDateTime::tab_off_focus() {
 }
 
 void OXATabSettingsDateTime::time_start() {
-    if (!focused_) // something has changed the board meanwhile
+    if (!focused_) // e.g. when apply() ends after the user has left the page
         return;
-    reading_.request_stop(); // an older time would come later
+    reading_.request_stop(); // or its older time could arrive after the new one
     button_sync_->setEnabled(false);
-    zone_oxa_->setEnabled(false); // or the answer would replace what is chosen meanwhile
+    zone_oxa_->setEnabled(false); // the answer would overwrite a zone chosen meanwhile
     reading_ = run(
         "settings_time_get", {}, TITLE,
         "Error getting time from OXA Quorb:", [this](const QString &answer) { show_times(answer); },
@@ -191,7 +191,7 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     fixed_time_oxa_ = local;
     const QString zone = lines[2];
     timezone_oxa_.reset();
-    zone_oxa_->setCurrentIndex(zone_oxa_->findText(zone)); // where its list opens
+    zone_oxa_->setCurrentIndex(zone_oxa_->findText(zone)); // position at which the list opens
     if (is_time_zone(zone)) {
         timezone_oxa_ = QTimeZone(zone.toUtf8());
         if (!timezone_oxa_->isValid()) // this computer may lack old names, such as "Europe/Kiev"
@@ -237,9 +237,9 @@ void OXATabSettingsDateTime::time_sync_clicked() {
 }
 
 OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_timezone(const QString &zone) {
-    // Debian's Python packages believe /etc/timezone, where there is one.
+    // Updates /etc/timezone, too, if it exists: Debian's Python packages prefer it.
     static const QString SCRIPT = R"(ln -sf "$0" /etc/localtime; [ ! -e /etc/timezone ] || echo "$1" >/etc/timezone)";
-    const QString file = "/usr/share/zoneinfo/" + zone; // the board's image may be older than the zone's name
+    const QString file = "/usr/share/zoneinfo/" + zone; // missing if the board's image is older than the zone's name
     const Command command{.executable = "/bin/sh", .arguments = {"-c", SCRIPT, file, zone}};
     return {.make_command = [command] { return command; }, .needed_file = file, .error = "Error setting timezone."};
 }
@@ -253,7 +253,7 @@ OXATabSettingsDateTime::Step OXATabSettingsDateTime::set_oxa_time() {
 }
 
 void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
-    zone_oxa_->setEnabled(false); // until the board has told what it has then
+    zone_oxa_->setEnabled(false); // until the new time and zone have been read
     run_job(
         this,
         [session = board.session, steps] {
@@ -264,7 +264,7 @@ void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
                         File::open(session, needed_file);
                     const File nothing = File::open(session, "/dev/null");
                     const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
-                    // If the answer is late, it does no harm to do the same again.
+                    // The command may safely run twice, so retry it even if only the answer was late.
                     const Process process = session.insist(
                         [&] { return Process::start(session, make_command(), ROOT, {nothing, nowhere, nowhere}); });
                     if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)

@@ -64,7 +64,7 @@ void OXATabSettingsAPDhcpLeasesDialog::refresh() {
         });
 }
 
-// "1709298309 dc:a6:32:01:02:03 192.168.42.51 phone 01:dc:a6:32:01:02:03"
+// A line looks like "1709298309 dc:a6:32:01:02:03 192.168.42.51 phone 01:dc:a6:32:01:02:03".
 void OXATabSettingsAPDhcpLeasesDialog::show_leases(const QString &leases) {
     auto *model = new QStandardItemModel(0, 4, this);
     model->setHorizontalHeaderLabels({"Hostname", "MAC", "IP", "Expiration"});

@@ -9,7 +9,7 @@ class QTreeView;
 
 namespace oxa {
 
-// Who has got an address from the board's access point.
+// The clients of the board's access point that have got an address from its DHCP server.
 class OXATabSettingsAPDhcpLeasesDialog final : public QDialog {
     Q_OBJECT
 

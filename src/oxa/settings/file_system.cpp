@@ -27,7 +27,7 @@ int get_utilization(const QString &report) {
     if (card <= start)
         return 100;
     const double percent = std::ceil(std::min(partition, file_system) / (card - start) * 100);
-    return percent >= 95 ? 100 : int(percent); // the rest isn't worth the risk
+    return percent >= 95 ? 100 : int(percent); // the few percent left aren't worth the risk of expanding
 }
 
 OXATabSettingsFileSystem::OXATabSettingsFileSystem(const BoardContext &board, const ServiceState &services)

@@ -7,7 +7,7 @@ class QPushButton;
 
 namespace oxa {
 
-// How much of its memory card the board uses, and the way to all of it.
+// Shows how much of the memory card the board's file system uses, and expands it to the whole card.
 class OXATabSettingsFileSystem final : public SettingsPage {
     Q_OBJECT
 
@@ -24,12 +24,12 @@ private:
 
     QLabel *const info_;
     QProgressBar *const bar_;
-    QLabel *const bar_text_; // where the platform's bars show none
+    QLabel *const bar_text_; // for macOS, where progress bars show no text
     QPushButton *const button_expand_;
     std::stop_source check_;
     std::unique_ptr<MainWindowLock> lock_;
 };
 
-int get_utilization(const QString &report); // of the card, in percent
+int get_utilization(const QString &report); // used part of the card, in percent
 
 } // namespace oxa

@@ -9,7 +9,7 @@ class QLineEdit;
 
 namespace oxa {
 
-// Asks for a wireless network that doesn't tell its name.
+// Asks for the data of a hidden wireless network, i.e. one that doesn't broadcast its name.
 class OXATabSettingsNetworkWirelessConnectHidden final : public QDialog {
     Q_OBJECT
 
@@ -20,7 +20,7 @@ public:
     WirelessSettings settings() const;
 
 private:
-    void do_verify(); // and closes the dialog if all is given
+    void do_verify(); // accepts the dialog if the input is valid
 
     QLineEdit *const name_;
     MacEdit *const bssid_;

@@ -39,7 +39,7 @@ void add_secret_row(QFormLayout *form, const QString &label, SecretRow *row, con
     row->findChild<QCheckBox *>()->setObjectName("chkbox_mi_" + name);
 }
 
-// Its error tells where the text is wrong, but never repeats it: there are secrets in it.
+// error_text describes the syntax error, but never quotes the answer, which contains secrets.
 QJsonObject parse(const QString &answer, QString &error_text) {
     QJsonParseError error;
     const QJsonDocument document = QJsonDocument::fromJson(answer.toUtf8(), &error);
@@ -48,7 +48,7 @@ QJsonObject parse(const QString &answer, QString &error_text) {
     return document.object();
 }
 
-// What the user is told of a script that could not connect. Empty if only its own words can tell.
+// Returns the message for an exit code of "CONNECT". If it is empty, the script's own error has to be shown.
 QString explain(int exit_code) {
     switch (exit_code) {
     case 2:
@@ -109,7 +109,7 @@ QWidget *OXATabSettingsMobileInternet::make_status_box() {
     for (size_t i = 0; i < status_.size(); ++i) {
         const auto &[key, label] = STATUS_ROWS[i];
         status_[i] = with_name(new QLabel("-"), QString("label_mi_status_") + key);
-        status_[i]->setTextFormat(Qt::PlainText); // operators choose their names
+        status_[i]->setTextFormat(Qt::PlainText); // the operator's name is untrusted
         status_[i]->setTextInteractionFlags(Qt::TextSelectableByMouse);
         form->addRow(label, status_[i]);
     }
@@ -152,7 +152,7 @@ void OXATabSettingsMobileInternet::tab_on_focus() {
 void OXATabSettingsMobileInternet::show_status(const QString &answer) {
     QString error;
     const QJsonObject status = parse(answer, error);
-    // Once is enough for a board that goes on like this.
+    // Shows the error once, not after every poll.
     if (!error.isEmpty() && is_status_readable_)
         show_error(TITLE, "Error occurred while decoding status data.:\n\n" + error);
     is_status_readable_ = error.isEmpty();
@@ -165,7 +165,7 @@ void OXATabSettingsMobileInternet::show_status(const QString &answer) {
 void OXATabSettingsMobileInternet::refresh() {
     if (is_working())
         return;
-    button_connect_->setEnabled(true); // until it is known that there is no modem
+    button_connect_->setEnabled(true); // disabled again if the answer has no modem
     begin_work(button_refresh_, "Refreshing...");
     run(
         SCRIPT, {"REFRESH"}, TITLE, "Error occurred while refreshing.:",
@@ -218,7 +218,7 @@ QString OXATabSettingsMobileInternet::find_mistake() const {
     for (const auto &[name, text] : texts) {
         if (has_control_characters(text))
             return name + " contains control characters.";
-        if (image_is_at_least(1, 10) && text != text.trimmed()) // older ones keep them in quotes
+        if (image_is_at_least(1, 10) && text != text.trimmed()) // older images quote the values
             return name + " begins or ends with a blank, which the board can't keep.";
     }
     return "";

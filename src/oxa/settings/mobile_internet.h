@@ -15,7 +15,7 @@ class SecretRow;
 
 namespace oxa {
 
-// The board's way into the internet through a mobile modem. The board keeps the configuration.
+// The page for the board's mobile internet connection. The configuration is stored on the board.
 class OXATabSettingsMobileInternet final : public SettingsPage {
     Q_OBJECT
 
@@ -34,7 +34,7 @@ private:
     void show_configuration(const QJsonObject &configuration);
     void connect_board();
     void show_result(const ScriptResult &result);
-    QString find_mistake() const; // in what the user has entered
+    QString find_mistake() const; // error message; empty if the input is valid
     void choose_preset();
 
     QScrollArea *const content_;

@@ -19,14 +19,14 @@ namespace oxa {
 
 static const QString NONE = "-";
 
-// What occurs once stands alone in the database, and several in an array.
+// Returns an array in any case. The database only has one if an element occurs more than once.
 static const QJsonArray get_all(const QJsonValue &value) {
     if (value.isArray())
         return value.toArray();
     return value.isUndefined() || value.isNull() ? QJsonArray() : QJsonArray({value});
 }
 
-// The first name is the provider's own. Translations follow.
+// Returns the original name. It comes first, followed by translations.
 static QString get_name(const QJsonValue &names) {
     return get_all(names).at(0).toString();
 }
@@ -62,7 +62,7 @@ OXATabSettingsMobileInternetProviderPresetDialog::OXATabSettingsMobileInternetPr
     for (const auto &[box, name, label] : boxes) {
         box->setObjectName(name);
         box->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-        box->setMinimumContentsLength(35); // the dialog keeps its width
+        box->setMinimumContentsLength(35); // keeps the dialog's width constant
         choice->addRow(label, box);
     }
     const std::pair<const char *, const char *> values[] = {{"label_mi_preview_apn", "APN:"},
@@ -98,7 +98,7 @@ OXATabSettingsMobileInternetProviderPresetDialog::OXATabSettingsMobileInternetPr
             widget->setEnabled(false);
         return;
     }
-    std::multimap<QString, QString> codes; // by the names of the countries
+    std::multimap<QString, QString> codes; // of countries, sorted by their names
     for (const QJsonValue &country : get_all(providers.dict_provider["country"])) {
         const QString code = country["@code"].toString();
         if (!country["provider"].isUndefined())

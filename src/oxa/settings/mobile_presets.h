@@ -13,19 +13,19 @@ namespace oxa {
 // The open database of mobile providers, converted by the build (mobile_providers.py).
 struct MobileProviders {
     QJsonObject dict_provider;
-    QJsonObject dict_country; // their names by their codes
+    QJsonObject dict_country; // names of the countries by their codes
 };
 
 const MobileProviders &get_mobile_providers();
 
-// Offers the access points that mobile providers have for the internet. What is chosen stands in the preview.
+// Lets the user choose a mobile provider's access point for the internet. The preview shows its values.
 class OXATabSettingsMobileInternetProviderPresetDialog final : public QDialog {
     Q_OBJECT
 
 public:
     OXATabSettingsMobileInternetProviderPresetDialog(QWidget *parent, const MobileProviders &providers);
 
-    // The roles of a plan's data, and the order of the preview.
+    // Item data roles of a plan, in the order of the preview.
     enum Value { USER_ROLE_APN = Qt::UserRole, USER_ROLE_USERNAME, USER_ROLE_PASSWORD, USER_ROLE_DIAL };
     QString get_value(Value value) const; // empty if the preset has none
 

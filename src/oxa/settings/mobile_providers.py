@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Turns the open database of mobile providers into the tables that the provider presets are chosen from.
+"""Converts the open database of mobile providers to the JSON tables for the provider presets.
 
 mobile_providers.py serviceproviders.xml iso_3166-1.json tables.json
 """
@@ -9,7 +9,7 @@ import xml.etree.ElementTree as ElementTree
 
 
 def convert(element):
-    """Attributes get an "@" before their names. Children of one name become a list if there are several."""
+    """Names of attributes get the prefix "@". Several children with the same name become a list."""
     text = (element.text or "").strip()
     if not element.attrib and len(element) == 0:
         return text or None

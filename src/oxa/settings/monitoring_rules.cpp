@@ -32,7 +32,7 @@ const std::vector<MonitoredKind> &get_monitored_kinds() {
 
 namespace {
 
-// How Nagios is told about whom to mail about what.
+// The options of a Nagios service for each MailAbout.
 struct Notifications {
     MailAbout about;
     const char *options, *enabled, *contacts;
@@ -47,7 +47,7 @@ bool is_printable_ascii(const QString &text) {
     return is_ascii(text) && !has_control_characters(text);
 }
 
-// So that a shell, and Nagios, which reads command lines as one, take it as one word.
+// Quotes text as a single word for a shell, and for Nagios, which parses command lines like one.
 QString quote(const QString &text) {
     static const QRegularExpression SPECIAL("[^A-Za-z0-9@_%+=:,./-]");
     return !text.isEmpty() && !text.contains(SPECIAL) ? text : '\'' + QString(text).replace('\'', "'\"'\"'") + '\'';
@@ -80,7 +80,7 @@ QString find_uid_problem(const QString &uid) {
     return std::ranges::all_of(uid, is_digit) ? "" : "Invalid UID";
 }
 
-// A value that isn't there is an empty text.
+// Returns an empty text for null.
 QString get_text(const json &object, const char *key) {
     const json &value = object.at(key);
     return value.is_null() ? QString() : QString::fromStdString(value);

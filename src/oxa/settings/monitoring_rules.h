@@ -6,26 +6,26 @@
 #include <QString>
 #include <nlohmann/json.hpp>
 
-// What the server monitoring watches, and how its rules reach Nagios.
+// The rules of the server monitoring, and their conversion from and to the JSON of the board's script.
 namespace oxa {
 
-// One value of a Quorblet that can be watched.
+// A value of a Quorblet that can be monitored.
 struct MonitoredKind {
     const char *name, *id, *unit;
-    const char *uids; // key of the list of those that have it
+    const char *uids; // key of the list with the UIDs of such Quorblets
     int minimum = 0, maximum = 0;
 
-    bool has_channels() const { return minimum == maximum; } // in place of a range
+    bool has_channels() const { return minimum == maximum; } // instead of a range
 };
 const std::vector<MonitoredKind> &get_monitored_kinds(); // sorted by name
 
 struct MonitoredHost {
     QString name;
     int port = 4223;
-    QString secret; // empty: its daemon asks for none
+    QString secret; // empty if its daemon needs no authentication
 };
 
-// Outside of a range a value raises an alarm. Of a Quorblet with channels both numbers are the same mask.
+// A value outside of this range raises an alarm. For a Quorblet with channels, both numbers are the same mask.
 struct MonitoredLimits {
     int low, high;
 };
@@ -48,21 +48,21 @@ struct MonitoringMail {
     bool tls = true;
 };
 
-// What the board has stored.
+// The configuration stored on the board.
 struct Monitoring {
     std::vector<MonitoringRule> rules;
-    std::optional<MonitoringMail> mail; // if a rule sends any
+    std::optional<MonitoringMail> mail; // nullopt if no rule sends mails
     std::vector<MonitoredHost> hosts;
 };
 
-extern const QString ENTER_SERVICE_NAME, ENTER_UID; // they ask for a text, and are none
+extern const QString ENTER_SERVICE_NAME, ENTER_UID; // placeholders, which aren't valid values
 
-// Why it can't be saved, as the user is told; empty if it can.
+// Return an error message, or an empty text if the arguments are valid.
 QString find_problem(const std::vector<MonitoringRule> &rules, const std::optional<MonitoringMail> &mail);
 QString find_problem(const MonitoringMail &mail);
 QString find_problem(const MonitoredHost &host, bool with_authentication);
 
-// What the board's script takes and gives. read_monitoring throws if it can't be read.
+// Convert to and from the JSON of the script settings_server_monitoring. read_monitoring() throws if text is invalid.
 nlohmann::json to_json(const std::vector<MonitoringRule> &rules, const std::optional<MonitoringMail> &mail);
 nlohmann::json to_test_json(const MonitoringMail &mail);
 Monitoring read_monitoring(const QString &text);

@@ -36,15 +36,15 @@ void set_up(QTreeView *view, QStandardItemModel *model, const std::vector<Column
     view->setRootIsDecorated(false);
     view->setEditTriggers(QAbstractItemView::NoEditTriggers);
     view->setSelectionMode(QAbstractItemView::NoSelection);
-    view->setFocusPolicy(Qt::NoFocus); // the controls have it
+    view->setFocusPolicy(Qt::NoFocus); // only the widgets in the cells take the focus
     view->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
     view->setMinimumHeight(150);
     for (int i = 0; i < int(columns.size()); ++i)
         view->header()->resizeSection(i, columns[size_t(i)].width);
 }
 
-// The view owns it, and deletes it a moment after its row is gone: the button that removes the row is one of them. The
-// column grows with what has to be read in it.
+// The view takes ownership of widget, and deletes it later than its row, so that a button can remove its own row. The
+// column is widened to fit the widget.
 void set_cell(QTreeView *view, int row, int column, QWidget *widget) {
     view->setIndexWidget(view->model()->index(row, column), widget);
     QHeaderView *header = view->header();
@@ -66,15 +66,15 @@ QSpinBox *make_port(int port) {
     return spin;
 }
 
-// With its text selected, to be replaced.
+// Lets the user type a value. The text is selected, so that typing replaces it.
 void let_type(QComboBox *combo) {
     combo->setEditable(true);
     combo->setInsertPolicy(QComboBox::InsertBeforeCurrent);
-    combo->setCompleter(nullptr); // it would make a longer UID of the list out of a short one
+    combo->setCompleter(nullptr); // a completer would extend a short UID to a longer one in the list
     combo->lineEdit()->selectAll();
 }
 
-// Of a kind with a range, before the user has chosen any: the middle half of it.
+// Returns the initial limits for a kind with a range. If its minimum is 0, they are the middle half of the range.
 MonitoredLimits get_first_limits(const MonitoredKind &kind) {
     const int half = (kind.maximum - kind.minimum) / 2;
     return {kind.minimum + std::abs(half - kind.minimum) / 2, half + std::abs(half - kind.maximum) / 2};
@@ -194,11 +194,11 @@ void MonitoringRuleTable::add(const MonitoringRule &rule) {
     for (const MonitoredKind &kind : get_monitored_kinds())
         row.kind->addItem(kind.name);
     row.kind->setCurrentText(rule.kind->name);
-    row.kind->setItemData(row.kind->currentIndex(), rule.uid); // to come back to
+    row.kind->setItemData(row.kind->currentIndex(), rule.uid); // restored when the user returns to this kind
     row.uid = new QComboBox;
     row.unit = new QLabel;
     row.mail = new QComboBox;
-    row.mail->addItems({"No Notifications", "Critical", "Critical/Warning"}); // as MailAbout
+    row.mail->addItems({"No Notifications", "Critical", "Critical/Warning"}); // in the order of MailAbout
     row.mail->setCurrentIndex(int(rule.mail_about));
     row.mail->setEnabled(mail_enabled_);
     auto *remove_button = new QPushButton("Remove");
@@ -224,7 +224,7 @@ void MonitoringRuleTable::add(const MonitoringRule &rule) {
         set_changed();
     });
     connect(row.uid, &QComboBox::editTextChanged, this, &MonitoringRuleTable::changed);
-    // Later, for the text field that was typed into would be gone.
+    // Queued, because setEditable(false) removes the line edit that may have caused the signal.
     connect(
         row.uid, activated, row.uid,
         [this, uid = row.uid] {
@@ -291,7 +291,7 @@ MonitoringRuleTable::LimitsEdit MonitoringRuleTable::make_limits(const Monitored
                 [slider = range->span_slider] { return MonitoredLimits{slider->lowerValue(), slider->upperValue()}; }};
     }
 
-    // Two bits for each channel: 0 for low, 1 for high, 3 if it doesn't matter.
+    // Two bits for each channel: 0 for low, 1 for high, 3 to ignore it.
     auto *widget = new QWidget;
     auto *layout = new QHBoxLayout(widget);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -325,7 +325,7 @@ void MonitoringRuleTable::show_limits(Row &row, const MonitoredLimits &warning, 
     set_cell(this, row.item->row(), CRITICAL, row.critical.widget);
 }
 
-// Also a UID that nobody has found there, such as of a device that is switched off.
+// Selects wanted. If the host was enumerated without it, e.g. because the device is switched off, adds it to the list.
 void MonitoringRuleTable::choose_uid(const Row &row, const QString &wanted) {
     row.uid->setEditable(false);
     row.uid->clear();

@@ -16,10 +16,10 @@ class QSpinBox;
 class QStandardItem;
 class QStandardItemModel;
 
-// The two tables of the server monitoring. Each cell holds a control; all that is read comes from those.
+// The two tables of the server monitoring. Their cells contain widgets, which hold all data.
 namespace oxa {
 
-using UidLists = std::map<QString, QStringList>; // what can be watched at a host, by MonitoredKind::uids
+using UidLists = std::map<QString, QStringList>; // UIDs of a host's Quorblets, by MonitoredKind::uids
 
 class MonitoredHostTable final : public QTreeView {
     Q_OBJECT
@@ -27,10 +27,10 @@ class MonitoredHostTable final : public QTreeView {
 public:
     MonitoredHostTable();
 
-    static constexpr int NAME_COLUMN = 7; // of the model; hidden here, and what the rules' selectors show
+    static constexpr int NAME_COLUMN = 7; // hidden here, but shown by the combo boxes of the rules
 
     void clear();
-    void add(const MonitoredHost &host, bool is_default); // the default host keeps its name and its row
+    void add(const MonitoredHost &host, bool is_default); // the default host can't be renamed or removed
     void remove(int row);
 
     int count() const { return int(rows_.size()); }
@@ -42,7 +42,7 @@ public:
     void set_used(int row, bool used);
 
     void set_uids(const QString &name, const UidLists &uids);
-    QStringList *find_uids(const QString &name, const QString &list); // nothing for a host that nobody has asked
+    QStringList *find_uids(const QString &name, const QString &list); // null if the host was never enumerated
 
 signals:
     void changed();
@@ -75,19 +75,19 @@ public:
     void clear();
     void add(const MonitoringRule &rule);
     void remove(int row);
-    void remove_those_of(const std::function<bool(int host)> &is_concerned); // by the row of their host
+    void remove_those_of(const std::function<bool(int host)> &is_concerned); // removes rules by the row of their host
 
     int count() const { return int(rows_.size()); }
     std::vector<MonitoringRule> rules() const;
 
     void enable_mail(bool enabled);
-    void update_uids(int host); // after it was asked again, or got another name
+    void update_uids(int host); // call it after a host was enumerated or renamed
 
 signals:
     void changed();
 
 private:
-    // A range or four channels, as the kind has it.
+    // Edits a range or four channels, depending on the kind.
     struct LimitsEdit {
         QWidget *widget;
         std::function<MonitoredLimits()> get;

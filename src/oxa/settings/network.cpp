@@ -127,7 +127,7 @@ void OXATabSettingsNetwork::tab_on_focus() {
         slot_network_conf_refresh_clicked();
 }
 
-// A refresh is of no use any more. Whatever changes the board goes on.
+// Stops a refresh, since its result is no longer needed. Jobs that change the board continue.
 void OXATabSettingsNetwork::tab_off_focus() {
     focused_ = false;
     status_->stop();
@@ -238,7 +238,7 @@ void OXATabSettingsNetwork::slot_tree_net_wireless_ap_selection_changed() {
     const Interface *interface = current_interface();
     if (!interface || !interface->is_wireless)
         return;
-    const bool is_shown = list_->has_networks() || is_working(); // nothing moves while the board looks for some
+    const bool is_shown = list_->has_networks() || is_working(); // keeps the rows in place during a scan
     show_row(key_, is_shown);
     address_->set_shown(is_shown);
     key_->findChild<QCheckBox *>()->setChecked(false);

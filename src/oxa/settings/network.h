@@ -12,7 +12,7 @@ class SecretRow;
 
 namespace oxa {
 
-// How the board reaches the network, by cable and without.
+// The page for the board's wired and wireless network connections.
 class OXATabSettingsNetwork final : public SettingsPage {
     Q_OBJECT
 
@@ -27,7 +27,7 @@ private:
         QString name;
         bool is_wireless;
     };
-    // What the board tells of itself, in this order, up to a step that fails.
+    // Data read from the board, in this order. If a step throws, the rest is missing.
     struct Refreshed {
         std::optional<NetworkBackend::Configs> configs;
         nlohmann::json status;
@@ -44,38 +44,36 @@ private:
     void slot_network_conf_refresh_clicked();
     void update_network_gui(const Refreshed &refreshed);
 
-    // Fills the form with what is stored for the chosen interface.
+    // Fills the form with the stored settings of the selected interface.
     void slot_cbox_net_intf_current_idx_changed();
-    // The same for the selected wireless network, if a wireless interface is chosen. Also has the form show as much as
-    // there are networks for.
+    // The same for the selected wireless network, if a wireless interface is selected. Hides the rows for key and
+    // address if no networks were found.
     void slot_tree_net_wireless_ap_selection_changed();
     void update_connect_button_state();
 
-    // Looks for wireless networks, however long that takes.
+    // Scans for wireless networks, which may take long.
     void slot_pbutton_net_wireless_scan_clicked();
 
-    // Connects the chosen interface as the form says.
+    // Connects the selected interface with the settings in the form.
     void slot_network_connect_clicked();
-    bool check_get_ap_item(); // whether there is all that connecting to the selected network needs
-    // Asks for a network that doesn't tell its name, and connects to it.
+    bool check_get_ap_item(); // checks the input for a wireless connection, and shows a message if it is invalid
     void slot_wireless_connect_hidden_clicked();
     void save_and_apply(const std::function<NetworkBackend::Job()> &make_job, bool is_silent);
 
-    // Asks for the board's new name.
     void slot_change_hostname_clicked();
     void change_hostname(const QString &name);
 
     const Interface *current_interface() const;
 
     const std::unique_ptr<NetworkBackend> backend_;
-    const bool is_access_point_; // which leaves no network to configure
+    const bool is_access_point_; // if true, the page is disabled
     std::vector<Interface> interfaces_;
     bool focused_ = false;
     std::stop_source refresh_;
 
     NetworkStatus *const status_;
     QComboBox *choice_;
-    QWidget *wireless_; // the list and its button
+    QWidget *wireless_; // contains list_ and button_scan_
     NetworkList *list_;
     SecretRow *key_;
     AddressRows *address_;

@@ -16,7 +16,7 @@ QString to_text(const IpEdit::Address &address) {
 }
 
 IpEdit::Address to_address(const QString &text) {
-    const quint32 number = QHostAddress(text).toIPv4Address(); // 0 if it is none
+    const quint32 number = QHostAddress(text).toIPv4Address(); // 0 if text isn't an IPv4 address
     return {uint8_t(number >> 24), uint8_t(number >> 16), uint8_t(number >> 8), uint8_t(number)};
 }
 
@@ -72,7 +72,7 @@ std::function<NetworkBackend::Configs(QString &error)> NetworkBackend::reader() 
 }
 
 void NetworkBackend::set_configs(const std::optional<Configs> &configs) {
-    if (configs || traits.needs_all_files) // what was read before could be written back
+    if (configs || traits.needs_all_files) // after a failure, old settings must not be written back
         configs_ = configs;
 }
 

@@ -7,67 +7,66 @@
 namespace oxa {
 
 struct AddressSettings {
-    bool is_static = false; // else the network's DHCP server gives them
+    bool is_static = false; // if false, the DHCP server assigns the addresses
     IpEdit::Address ip{}, mask{}, gateway{}, dns{};
 
     bool operator==(const AddressSettings &) const = default;
 };
 
 QString to_text(const IpEdit::Address &address);
-IpEdit::Address to_address(const QString &text); // 0.0.0.0 for any other text, such as "None"
-QString cidr_to_netmask(int prefix);             // 24: "255.255.255.0"
-int netmask_to_cidr(const QString &mask);        // counts the ones, wherever they stand
+IpEdit::Address to_address(const QString &text); // 0.0.0.0 if text isn't an address, e.g. "None"
+QString cidr_to_netmask(int prefix);             // 24 gives "255.255.255.0"
+int netmask_to_cidr(const QString &mask);        // number of ones, even if they aren't contiguous
 
 enum class Encryption { open, wpa1, wpa2, unsupported };
 
 struct WirelessNetwork {
-    QString name, bssid; // strangers choose the name
+    QString name, bssid; // the name is untrusted: strangers choose it
     Encryption encryption = Encryption::open;
     bool is_hidden = false;
 };
 
-// What the user gives to connect to a network, and the board remembers.
+// Entered by the user to connect to a network, and stored on the board.
 struct WirelessSettings {
     QString key;
     AddressSettings address;
 };
 
-// What manages the board's network depends on its image. This keeps the settings that were last read, and makes new
-// ones of them; they are only known again once the board has told them.
+// Interface to the board's network manager, which depends on the image. Keeps the settings that were last read, and
+// derives new ones from them. After a change, they have to be read again.
 class NetworkBackend {
 public:
     static std::unique_ptr<NetworkBackend> make(const BoardContext &board);
     virtual ~NetworkBackend() = default;
 
-    // Its files: the manager's own, those of wireless networks, and those of cables.
+    // Configuration files of the manager itself, of wireless networks, and of wired ones.
     using Configs = std::array<ConfigText, 3>;
     enum { MANAGER, WIRELESS, WIRED };
-    // For a job. A connection's file that can't be read leaves its settings as they were, and error tells of it;
-    // without the others it throws.
+    // Returns a function for a job, which reads the files. It throws if a required file can't be read. For an optional
+    // one, it sets error and keeps the previous settings.
     std::function<Configs(QString &error)> reader() const;
-    void set_configs(const std::optional<Configs> &configs); // nothing if that has failed
+    void set_configs(const std::optional<Configs> &configs); // nullopt if reading has failed
 
     virtual WirelessSettings wireless_settings(const WirelessNetwork &network) const = 0;
-    virtual QString wired_interface() const = 0; // the one that the settings are for
+    virtual QString wired_interface() const = 0; // to which wired_settings() apply
     virtual AddressSettings wired_settings() const = 0;
 
-    // These make jobs. They throw if the wish can't become a setting, or if they need settings that weren't read.
+    // Return functions for jobs. Throw if the board can't store the input, or if they need settings that weren't read.
     using Job = std::function<void()>;
     virtual Job connect_wireless(const QString &interface, const WirelessNetwork &network,
                                  const WirelessSettings &settings) const = 0;
     virtual Job connect_wired(const QString &interface, const AddressSettings &address) const = 0;
-    virtual std::function<nlohmann::ordered_json()>
-    scan(const QString &interface) const = 0; // the scripts' record of networks
+    virtual std::function<nlohmann::ordered_json()> scan(const QString &interface) const = 0; // for parse_networks()
 
     struct Traits {
         QString status_script;
-        QString known_networks_script; // lists what was found before, which is quick
+        QString known_networks_script; // lists the networks known so far, which is quick
         std::array<QString, 3> paths;
         std::optional<ConfigText> (*parse)(const QString &text);
-        bool needs_all_files;       // and writes them anew; else the connections' may be missing
-        bool tells_of_quick_scan;   // "Scanning...", also while the page is refreshed
-        QString channel_title;      // of the column in which networks have their channels
-        bool is_silent_on_connects; // its status doesn't tell that it connects
+        bool needs_all_files;       // and rewrites them; if false, only the manager's is required
+        bool tells_of_quick_scan;   // shows "Scanning..." during a refresh, too
+        QString channel_title;      // title of the column with the channels
+        bool is_silent_on_connects; // its status script doesn't tell when it is connecting
     };
     const Traits traits;
 

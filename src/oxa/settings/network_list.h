@@ -6,17 +6,16 @@
 
 namespace oxa {
 
-// A wireless network as a scan has found it.
 struct FoundNetwork {
     WirelessNetwork network;
     QString channel;
     int quality; // of the signal, in percent
 };
 
-// Of what the scripts print. Throws for anything else.
+// Parses the output of the scan scripts. Throws if it is invalid.
 std::vector<FoundNetwork> parse_networks(const nlohmann::ordered_json &record);
 
-// Those that have a name, the best signal first. While there are none it says why.
+// The found networks that have a name, the best signal first. If there are none, a notice says why.
 class NetworkList final : public QTreeWidget {
     Q_OBJECT
 

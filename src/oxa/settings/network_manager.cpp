@@ -8,7 +8,7 @@ using nlohmann::ordered_json;
 
 static const QString CONNECTIONS = "/etc/NetworkManager/system-connections/";
 
-// unset: what a connection has in place of addresses that DHCP gives.
+// unset replaces the addresses if they come from DHCP.
 static ordered_json describe(const AddressSettings &address, const char *unset) {
     const auto text = [&](const IpEdit::Address &part) {
         return address.is_static ? to_text(part).toStdString() : unset;
@@ -21,7 +21,7 @@ static ordered_json describe(const AddressSettings &address, const char *unset) 
             {"dhcp-send-hostname", true}};
 }
 
-// The script's argument, with a blank behind each separator.
+// Serializes the argument of the script, with a space after each separator.
 static QString to_text(const ordered_json &value) {
     if (!value.is_object())
         return QString::fromStdString(value.dump(-1, ' ', true));
@@ -35,8 +35,8 @@ static ordered_json describe_connection(const char *id, const QString &interface
     return {{"id", id}, {"interface-name", interface.toStdString()}, {"type", type}, {"autoconnect", true}};
 }
 
-// The files have the escapes of GLib's key files. Earlier versions wrote each "\" as it was typed: what can't stand for
-// a character of a key or a name, such as a tab, is one of theirs.
+// Decodes the escapes of GLib's key files that can occur in a key or a name: "\\", and "\s" at the ends. Others, such
+// as "\t", are taken literally: they come from earlier versions, which didn't escape "\".
 static QString unescape(const QString &value) {
     static const QRegularExpression ESCAPE(R"(\\\\|^(\\s)+|(\\s)+$)");
     QString text;
@@ -50,13 +50,13 @@ static QString unescape(const QString &value) {
     return text + value.mid(end);
 }
 
-// A blank at the end of a line belongs to its value.
+// Escapes a space at the end of a line: it belongs to the value, but ConfigText would drop it.
 static std::optional<ConfigText> parse_key_file(const QString &text) {
     static const QRegularExpression LAST_BLANK("(=.*) $", QRegularExpression::MultilineOption);
     return ConfigText::parse(QString(text).replace(LAST_BLANK, R"(\1\s)"));
 }
 
-// Of a network: in numbers if it isn't printable ASCII.
+// Decodes the name of a network. It consists of byte values if it isn't printable ASCII.
 static QString read_name(const QString &value) {
     static const QRegularExpression NUMBERS("^(\\d{1,3};)+$");
     if (!NUMBERS.match(value).hasMatch())
@@ -78,7 +78,7 @@ NetworkManagerBackend::NetworkManagerBackend(const BoardContext &board)
                              .channel_title = "Channel (MHz)",
                              .is_silent_on_connects = true}) {}
 
-// "address1" is "192.168.1.20/24,192.168.1.1".
+// "address1" looks like "192.168.1.20/24,192.168.1.1".
 AddressSettings NetworkManagerBackend::address(int config) const {
     const QString address = value(config, "ipv4", "address1"), ip = address.section(',', 0, 0);
     bool has_prefix = false;

@@ -4,8 +4,7 @@
 
 namespace oxa {
 
-// Images from 1.10 on. There is one connection of ours for cables and one for wireless networks, which a script of the
-// board replaces.
+// For images from 1.10 on. The viewer has one wired and one wireless connection of its own. A script replaces them.
 class NetworkManagerBackend final : public NetworkBackend {
 public:
     explicit NetworkManagerBackend(const BoardContext &board);

@@ -34,7 +34,7 @@ NetworkStatus::NetworkStatus(const BoardContext &board, const QString &script)
 QLabel *NetworkStatus::add_value(QFormLayout *form, const QString &label, const QString &name) {
     QLabel *value = add_value_row(form, label, UNKNOWN);
     value->setObjectName(name);
-    value->setTextFormat(Qt::PlainText); // a neighbour has chosen the network's name
+    value->setTextFormat(Qt::PlainText); // the names of networks are untrusted
     value->setTextInteractionFlags(Qt::TextSelectableByMouse);
     return value;
 }
@@ -53,7 +53,7 @@ void NetworkStatus::show_record(const json &record) {
         mask_->setText(is_active ? get_text(interface, "mask") : UNKNOWN);
         gateway_->setText(get_text(record, "cstat_gateway"));
         dns_->setText(get_text(record, "cstat_dns"));
-    } catch (const json::exception &) { // as if nothing had come
+    } catch (const json::exception &) { // ignore the rest of an invalid record
     }
 }
 

@@ -11,20 +11,20 @@ class QLabel;
 
 namespace oxa {
 
-// How the board is connected now, as its scripts tell it.
+// The current state of the board's network connection, as printed by the status scripts.
 class NetworkStatus final : public QGroupBox {
     Q_OBJECT
 
 public:
     NetworkStatus(const BoardContext &board, const QString &script);
 
-    void start() { poll_.start(); } // to follow the board
+    void start() { poll_.start(); } // updates the status until stop()
     void stop() { poll_.stop(); }
 
     void show_record(const nlohmann::json &record);
-    void set_connecting(bool connecting); // until then it isn't connected at all
+    void set_connecting(bool connecting); // if true, shows "Connecting" instead of what the board answers
 
-    std::optional<QString> hostname() const; // once it is known
+    std::optional<QString> hostname() const; // nullopt until it is known
 
 private:
     QLabel *add_value(QFormLayout *form, const QString &label, const QString &name);

@@ -25,7 +25,7 @@ namespace {
 using File = OXATabSettingsOpenHAB::File;
 
 struct Kind {
-    const char *directory; // also its key in the script's answer
+    const char *directory; // also its key in the output of openhab_configs_list
     const char *suffix;
 };
 const Kind KINDS[] = {{"items", ".items"},         {"sitemaps", ".sitemap"}, {"rules", ".rules"},
@@ -43,7 +43,7 @@ std::vector<File> get_fixed_files(bool is_openhab2) {
             {"logback.xml", "/etc/openhab/logback.xml", false}};
 }
 
-// What belongs together stands together: "home.items", "home.rules". An entry without a name is a line between groups.
+// Groups files with the same base name, e.g. "home.items" and "home.rules". An entry without a name separates groups.
 std::vector<File> arrange_files(const nlohmann::json &names, bool is_openhab2) {
     std::map<QString, std::vector<File>> groups;
     for (const Kind &kind : KINDS) {
@@ -62,20 +62,20 @@ std::vector<File> arrange_files(const nlohmann::json &names, bool is_openhab2) {
     return files;
 }
 
-// What a look at all files has brought. An empty text for one that there isn't, nothing for one that can't be read.
+// Result of reading all files. contents has an empty text for a missing file, and no entry for an unreadable one.
 struct Collection {
     std::vector<File> files;
     std::map<QString, QString> contents;
     QStringList errors;
 };
 
-// toPlainText() makes blanks of no-break spaces.
+// Like toPlainText(), but keeps no-break spaces.
 QString get_text(const QPlainTextEdit *edit) {
     return edit->document()->toRawText().replace(QChar::ParagraphSeparator, '\n');
 }
 
 std::optional<QString> read_config(const Session &session, const File &file, QStringList &errors) {
-    static const QRegularExpression LINE_END("\r\n?|\u2029"); // as an editor takes them
+    static const QRegularExpression LINE_END("\r\n?|\u2029"); // QPlainTextEdit replaces them, too
     try {
         return read_text_file(session, file.path, 1 << 24).replace(LINE_END, "\n");
     } catch (const FileError &error) {
@@ -91,7 +91,7 @@ std::optional<QString> read_config(const Session &session, const File &file, QSt
 bool is_empty_there(const Session &session, const QString &path) {
     try {
         return oxa::File::open(session, path).info().length == 0;
-    } catch (const BoardError &) { // there is none
+    } catch (const BoardError &) { // the file doesn't exist
         return false;
     }
 }
@@ -127,7 +127,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
       stack_(with_name(new QStackedWidget, "stacked_container")),
       button_discard_(with_name(new QPushButton("Discard Changes"), "button_discard")),
       button_apply_(with_name(new QPushButton("Apply Changes"), "button_apply")) {
-    label_progress_->setTextFormat(Qt::PlainText); // it names files of others
+    label_progress_->setTextFormat(Qt::PlainText); // it shows untrusted file names
     progress_->setRange(0, 0);
     progress_->setTextVisible(false);
     edit_errors_->setReadOnly(true);
@@ -175,7 +175,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
 void OXATabSettingsOpenHAB::tab_on_focus() {
     if (controls_->isHidden() || action_in_progress_)
         return;
-    recreate_widgets({}); // edits that were left behind are dropped
+    recreate_widgets({}); // discards unsaved changes
     recreate_widgets(get_fixed_files(image_is_at_least(1, 10)));
     refresh_all_configs();
 }
@@ -268,7 +268,7 @@ void OXATabSettingsOpenHAB::refresh_all_configs(const QString &select) {
         });
 }
 
-// Files that were there before keep their editors.
+// Files that still exist keep their editors.
 void OXATabSettingsOpenHAB::recreate_widgets(const std::vector<File> &files) {
     const QVariant chosen = combo_config_->currentData();
     std::vector<ConfigFile> before = std::exchange(configs_, {});
@@ -306,7 +306,7 @@ void OXATabSettingsOpenHAB::recreate_widgets(const std::vector<File> &files) {
     combo_config_->setCurrentIndex(std::max(0, combo_config_->findData(chosen)));
 }
 
-// A later download doesn't overwrite what the user is writing, but tells what it differs from.
+// Only the first download fills the editor. Later ones keep the user's changes, and update what they are compared with.
 void OXATabSettingsOpenHAB::set_content(ConfigFile &config, const QString &content) {
     const bool first = !config.content;
     config.content = content;

@@ -10,7 +10,7 @@ class QStackedWidget;
 
 namespace oxa {
 
-// An editor for the configuration files of the home automation.
+// An editor for the configuration files of openHAB.
 class OXATabSettingsOpenHAB final : public SettingsPage {
     Q_OBJECT
 
@@ -20,17 +20,17 @@ public:
     void tab_on_focus() override;
     void tab_off_focus() override {}
 
-    struct File { // of the board
+    struct File { // on the board
         QString name, path;
         bool deletable = true;
     };
 
 private:
     struct ConfigFile {
-        File file; // without a name: a line between two groups
+        File file; // an empty name stands for a separator between two groups
         QWidget *page;
         QPlainTextEdit *edit = nullptr;
-        std::optional<QString> content = {}; // as the board has it; nothing until it was read
+        std::optional<QString> content = {}; // as stored on the board; nullopt until it was read
 
         bool is_modified() const;
         QString get_combo_item() const;
@@ -58,11 +58,11 @@ private:
     QPlainTextEdit *const edit_errors_;
     QStackedWidget *const stack_;
     QPushButton *const button_discard_, *const button_apply_;
-    std::vector<ConfigFile> configs_; // as the rows of the chooser and the pages of the stack
+    std::vector<ConfigFile> configs_; // in the order of combo_config_; each has a page in stack_
     bool action_in_progress_ = false;
 };
 
-// Where a file of this name belongs, by its suffix. Nothing for a name that openHAB doesn't know.
+// Returns the path for a file of this name, which depends on its suffix, or nullopt if openHAB doesn't know the suffix.
 std::optional<QString> get_openhab_path(const QString &name, bool is_openhab2);
 
 } // namespace oxa

@@ -66,7 +66,7 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
     buttons->addWidget(button_save_);
     form->addRow("", buttons);
 
-    // In this order they are added to a file that lacks them.
+    // Keys that are missing in the file are appended in this order.
     add_address("listen.address", "0.0.0.0", address);
     add_spin("listen.plain_port", "4223", port);
     add_spin("listen.websocket_port", "0", websocket_port);
@@ -79,7 +79,7 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
     add_spin("poll_delay.spi", "50", spi_delay);
     add_spin("poll_delay.rs485", "4000", rs485_delay);
 
-    lock_while_working(this); // or the answer would replace what is typed meanwhile
+    lock_while_working(this); // the answer would overwrite changes made meanwhile
     connect(button_refresh_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::refresh);
     connect(button_save_, &QPushButton::clicked, this, &OXATabSettingsQuorbd::save);
 }
@@ -90,7 +90,7 @@ void OXATabSettingsQuorbd::add_spin(const QString &key, const QString &fallback,
     connect(spin, qOverload<int>(&QSpinBox::valueChanged), this, &OXATabSettingsQuorbd::quorbd_settings_changed);
 }
 
-// A word that stands for no item leaves the choice as it is.
+// An unknown value leaves the selection unchanged.
 void OXATabSettingsQuorbd::add_choice(const QString &key, const QString &fallback, QComboBox *combo) {
     const auto show = [combo](const QString &word) {
         if (const int index = combo->findText(word, Qt::MatchFixedString); index >= 0)
@@ -101,7 +101,7 @@ void OXATabSettingsQuorbd::add_choice(const QString &key, const QString &fallbac
             &OXATabSettingsQuorbd::quorbd_settings_changed);
 }
 
-// A host name, or an address of another sort, can't be shown here and stays as it is.
+// edit can only show an IPv4 address. Anything else, such as a host name, disables it and is kept.
 void OXATabSettingsQuorbd::add_address(const QString &key, const QString &fallback, IpEdit *edit) {
     const auto foreign = std::make_shared<QString>();
     const auto show = [edit, foreign](const QString &text) {
@@ -129,7 +129,7 @@ void OXATabSettingsQuorbd::quorbd_settings_changed() {
 }
 
 void OXATabSettingsQuorbd::refresh() {
-    config_.reset(); // or what was read before could be saved after a failure
+    config_.reset(); // after a failure, outdated settings must not be saved
     button_save_->setEnabled(false);
     refresh_.request_stop();
     begin_work(button_refresh_, "Refreshing...");
@@ -162,7 +162,7 @@ void OXATabSettingsQuorbd::update_quorbd_widget_data() {
 void OXATabSettingsQuorbd::save() {
     KeyValues config = *config_;
     try {
-        ascii(secret_->text(), "Authentication Secret"); // with another one the board would lock everybody out
+        ascii(secret_->text(), "Authentication Secret"); // a secret with other characters would lock everybody out
         if (secret_->text() != secret_->text().trimmed())
             throw std::invalid_argument("The board can't keep a secret that begins or ends with a blank.");
         for (const Field &field : fields_)
@@ -175,7 +175,7 @@ void OXATabSettingsQuorbd::save() {
     run_job(
         this,
         [session = board.session, scripts = board.scripts, text = config.to_text().toUtf8()] {
-            write_file(session, scripts, PATH, text, 0500, 0700); // it holds the secret
+            write_file(session, scripts, PATH, text, 0500, 0700); // contains the secret
         },
         [this, config] {
             lock_ = nullptr;

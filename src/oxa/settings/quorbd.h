@@ -22,7 +22,7 @@ public:
     void tab_off_focus() override {}
 
 private:
-    // A key of the daemon's file, and the widget that shows its value as the file has it.
+    // A key of the daemon's configuration file. show() and value() transfer its value, as text, to and from a widget.
     struct Field {
         QString key, fallback;
         std::function<void(const QString &)> show;
@@ -41,7 +41,7 @@ private:
     QPushButton *const button_refresh_;
     QPushButton *const button_save_;
     std::vector<Field> fields_;
-    std::optional<KeyValues> config_; // nothing that could be saved until the file was read
+    std::optional<KeyValues> config_; // needed for saving; nullopt until the file was read
     bool filling_ = false;
     std::stop_source refresh_;
     std::unique_ptr<MainWindowLock> lock_;

@@ -6,14 +6,14 @@
 
 namespace oxa {
 
-// Runs a script again and again while a page is seen, each time three seconds after it has ended. A failed run shows
-// nothing: the next one may succeed.
+// Runs a script repeatedly while a page is visible, with a pause of three seconds after each run. Ignores failures,
+// since the next run may succeed.
 class ScriptPoll final : public QObject {
 public:
     ScriptPoll(const BoardContext &board, const QString &script, const QStringList &arguments,
                std::function<void(const QString &output)> on_output);
 
-    void start(); // with a run at once
+    void start(); // the first run begins immediately
     void stop();
 
 private:

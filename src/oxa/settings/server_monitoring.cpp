@@ -70,9 +70,9 @@ OXATabSettingsServerMonitoring::OXATabSettingsServerMonitoring(const BoardContex
       spin_port_(with_name(new QSpinBox, "sbox_sm_email_port")),
       check_tls_(with_name(new QCheckBox, "chkbox_sm_email_tls")) {
     QSizePolicy policy = label_unsaved_->sizePolicy();
-    policy.setRetainSizeWhenHidden(true); // or the form would move
+    policy.setRetainSizeWhenHidden(true); // keeps the form in place
     label_unsaved_->setSizePolicy(policy);
-    label_unsaved_->setWordWrap(false); // or the page would ask for the height at which nothing has to scroll
+    label_unsaved_->setWordWrap(false); // word wrap would make the page request the height of its whole content
     set_text_color(label_unsaved_, "red");
 
     auto *web = new QFormLayout;
@@ -169,7 +169,7 @@ void OXATabSettingsServerMonitoring::end() {
 }
 
 void OXATabSettingsServerMonitoring::set_changed() {
-    if (is_working()) // it is the page that fills its controls
+    if (is_working()) // the page itself is filling its widgets
         return;
     changed_ = true;
     if (rules_->count() == 0)
@@ -234,7 +234,7 @@ void OXATabSettingsServerMonitoring::load(const Monitoring &stored) {
         hosts.insert(hosts.begin(), {default_host_});
     hosts_to_come_ = int(hosts.size());
     for (const MonitoredHost &host : hosts) {
-        // A host that can't be asked keeps its rules.
+        // A host that can't be enumerated is kept, with its rules.
         enumerate(host, [this, host, stored](const std::optional<UidLists> &uids) {
             hosts_->set_uids(host.name, uids.value_or(UidLists()));
             hosts_->add(host, host.name == default_host_);
@@ -339,7 +339,7 @@ void OXATabSettingsServerMonitoring::remove_all_hosts() {
         [this] { remove_hosts([](int) { return true; }); });
 }
 
-// With their rules. The default host stays.
+// Also removes their rules. Always keeps the default host.
 void OXATabSettingsServerMonitoring::remove_hosts(const std::function<bool(int row)> &is_concerned) {
     const auto goes = [&](int row) { return !hosts_->is_default(row) && is_concerned(row); };
     rules_->remove_those_of(goes);
@@ -384,7 +384,7 @@ void OXATabSettingsServerMonitoring::test_mail() {
         [this] { end(); });
 }
 
-// Names can be edited in the table, too. The board keeps one port and one secret for each.
+// Checks names, too, since they can be edited in the table. The board keeps one port and one secret per name.
 QString OXATabSettingsServerMonitoring::find_host_problem() const {
     for (int row = 0; row < hosts_->count(); ++row) {
         const MonitoredHost host = hosts_->host(row);

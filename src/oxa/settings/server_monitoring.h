@@ -11,7 +11,7 @@ class QScrollArea;
 
 namespace oxa {
 
-// What the board watches over, and whom it tells. Nagios does the work; this edits its rules.
+// Edits the rules by which Nagios on the board monitors Quorblets, and its mail settings.
 class OXATabSettingsServerMonitoring final : public SettingsPage {
     Q_OBJECT
 
@@ -27,7 +27,7 @@ private:
     void refresh();
     void load(const Monitoring &stored);
     void show_rules(const Monitoring &stored);
-    // Asks a host what can be watched there. on_done gets nothing if that has failed, which the user has read by then.
+    // Asks a host for the UIDs of its Quorblets. If that fails, shows a message and passes nullopt to on_done.
     void enumerate(const MonitoredHost &host, std::function<void(const std::optional<UidLists> &uids)> on_done);
 
     void add_rule();
@@ -65,13 +65,13 @@ private:
     QLineEdit *edit_password_ = nullptr;
     QCheckBox *const check_tls_;
 
-    QString default_host_; // the board's own name; empty while it isn't known
-    bool loaded_ = false;  // or a save would replace rules that were never read
+    QString default_host_; // the board's hostname; empty if it is unknown
+    bool loaded_ = false;  // if false, saving would overwrite rules that weren't read
     bool changed_ = false;
     int hosts_to_come_ = 0;
 };
 
-// Asks for a host to be watched, as open() lets it; the host is there when it is accepted.
+// Asks for a host to monitor. Call open(), and host() once the dialog is accepted.
 class OXATabSettingsServerMonitoringAddHostDialog final : public QDialog {
     Q_OBJECT
 

@@ -15,9 +15,9 @@ const QString TITLE = "Settings | Services", SAVE = "Save and Reboot";
 
 struct Service {
     const char *key, *check_box, *label;
-    int minor_version; // of the first image 1.x that has it
+    int minor_version; // of the first image 1.x that supports it
     bool ServiceState::*state;
-    const char *short_label = nullptr; // beside the version that is required
+    const char *short_label = nullptr; // replaces label next to the required version, if not null
 };
 
 const Service SERVICES[] = {
@@ -80,7 +80,7 @@ void OXATabSettingsServices::save() {
     button_save_->setText("Saving...");
     button_save_->setEnabled(false);
     lock_ = std::make_unique<MainWindowLock>();
-    // An access point switches the Wi-Fi off by which the order may have come.
+    // Enabling the access point turns the board's Wi-Fi off, which this connection may depend on.
     change_network(
         TITLE,
         [scripts = board.scripts, wish = QString::fromStdString(wish.dump())] {

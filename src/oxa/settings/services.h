@@ -9,7 +9,7 @@ class QPushButton;
 
 namespace oxa {
 
-// The board's optional services. They change with a restart of the board.
+// The page for the board's optional services. Changes take effect when the board restarts.
 class OXATabSettingsServices final : public SettingsPage {
     Q_OBJECT
 

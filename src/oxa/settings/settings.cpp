@@ -38,7 +38,7 @@ const PageKind PAGES[] = {
     {"Services", "tab_services", make_page<OXATabSettingsServices>},
 };
 
-// Throws json::exception if any of them is missing.
+// Throws json::exception if a service is missing.
 ServiceState parse_services(const nlohmann::ordered_json &state) {
     return {state.at("gpu"), state.at("desktopenv"),       state.at("webserver"), state.at("splashscreen"),
             state.at("ap"),  state.at("servermonitoring"), state.at("openhab"),   state.at("mobileinternet")};
@@ -97,7 +97,7 @@ void OXATabSettings::check_services() {
 
 void OXATabSettings::show_pages(const ServiceState &answered) {
     ServiceState services = answered;
-    if (board.image_version.number < std::pair(1, 4)) // these images have no switch for it
+    if (board.image_version.number < std::pair(1, 4)) // images without a switch for the desktop
         services.desktopenv = board.image_version.flavor == "full";
     for (const PageKind &kind : PAGES) {
         SettingsPage *page = kind.make(board, services);

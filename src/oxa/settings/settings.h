@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// What can be configured on the board, one page each. It first asks which services the board runs.
+// The board's settings, one page per topic. The pages are created once the board has answered which services are on.
 class OXATabSettings final : public OXATab {
     Q_OBJECT
 

@@ -118,7 +118,7 @@ void SettingsPage::change_network(const QString &title, std::function<void()> ch
 }
 
 void SettingsPage::announce(const QString &title, const QString &text, const std::function<void()> &then) {
-    // The box may also be closed by its X or by Escape.
+    // Passes then() twice, since the box may also be closed by its X or by Escape.
     ask(this, title, text, then, QMessageBox::Ok, then)->setIcon(QMessageBox::Information);
 }
 

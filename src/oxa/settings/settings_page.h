@@ -17,17 +17,17 @@ template <class W> W *with_name(W *widget, const QString &name) {
 }
 
 QLabel *make_notice(const QString &text, const QString &name);
-QScrollArea *make_page_area(const QString &name); // before the page's background. Its widget() is empty at first
+QScrollArea *make_page_area(const QString &name); // transparent, with an empty widget()
 
-// Which of the board's optional services are switched on. A change needs a restart of the board, so they stay as they
-// are as long as its tab.
+// The board's optional services: true if they are on. Since they only change with a restart of the board, the values
+// stay valid as long as its tab exists.
 struct ServiceState {
     bool gpu = false, desktopenv = false, webserver = false, splashscreen = false;
     bool ap = false, servermonitoring = false, openhab = false, mobileinternet = false;
 };
 
-// A page of the settings. It is made when the services are known. While the board works for it, its form is locked and
-// the button that has begun the work tells of it:
+// A page of the settings, created when the state of the services is known. While it waits for the board, its form is
+// locked, and the button that has started the work shows that:
 //
 //     layout->addLayout(make_lockable(area_, "ap_"));
 //     ...
@@ -41,38 +41,38 @@ protected:
     const ServiceState services;
 
     bool image_is_at_least(int major, int minor) const { return board.image_version.number >= std::pair(major, minor); }
-    // In place of a page whose service is off or needs the image 1.minor_version. Hidden for the others.
+    // Returns a notice to replace the page. Hidden if the service is on and the image is at least 1.minor_version.
     QLabel *make_service_notice(const QString &service, int minor_version, bool is_on, const QString &name) const;
 
-    // The form, and "Working, please wait..." over it, so that nothing moves when that comes. Its label is named
-    // "label_mi_working_wait" if parts is "mi_".
+    // Returns a layout with the form, and the notice "Working, please wait..." on top, so that nothing moves when it
+    // appears. parts is inserted into object names: "mi_" makes the notice's label "label_mi_working_wait".
     QGridLayout *make_lockable(QWidget *form, const QString &parts, const QString &frame = {});
     void lock_while_working(QWidget *widget);
-    void begin_work(QPushButton *button = nullptr, const QString &text = {}); // that the button shows meanwhile
+    void begin_work(QPushButton *button = nullptr, const QString &text = {}); // shows text on button until end_work()
     void end_work();
     bool is_working() const { return is_working_; }
     bool is_working_at(QPushButton *button) const { return is_working_ && idle_texts_.contains(button); }
 
-    // on_done gets what the script has printed; a failure ends in a message box with the header: "Could not ...:", and
-    // then calls on_failure.
+    // Runs a script and passes its output to on_done. If it fails, shows a message that begins with header, e.g. "Could
+    // not ...:", and calls on_failure.
     std::stop_source run(const QString &script, const QStringList &arguments, const QString &title,
                          const QString &header, std::function<void(const QString &output)> on_done,
                          std::function<void()> on_failure = {});
-    // Before something that cuts the connection. It is done when the user has read of it.
+    // Shows a message, and calls then() when the user closes it. For use before something that cuts the connection.
     void announce(const QString &title, const QString &text, const std::function<void()> &then);
-    // Does what may cut the connection through which it is ordered. The page is gone then, so the user is told why.
+    // Runs change, which may cut the connection to the board and so destroy this page. The user gets a warning then.
     void change_network(const QString &title, std::function<void()> change, std::function<void()> on_done,
                         std::function<void(const Failure &)> on_failure);
     void reboot_board(const QString &title, std::function<void()> on_failure = {});
 
 private:
     std::vector<QWidget *> locked_;
-    QWidget *working_ = nullptr; // the notice
+    QWidget *working_ = nullptr; // the notice "Working, please wait..."
     bool is_working_ = false;
     std::map<QPushButton *, QString> idle_texts_;
 };
 
-// Keeps the user from the main window while the board is being changed, and ends with the page that has made it.
+// Disables the main window while a page changes the board. Owned by the page, and therefore destroyed with it.
 class MainWindowLock final {
 public:
     MainWindowLock();

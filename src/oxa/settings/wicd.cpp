@@ -6,9 +6,9 @@
 
 namespace oxa {
 
-static const QString WIRED_PROFILE = "wired-default"; // for all cables
+static const QString WIRED_PROFILE = "wired-default"; // shared by all wired interfaces
 
-// wicd takes a ";" behind a blank for the begin of a comment, and no notice of blanks at the ends.
+// Throws if wicd would truncate the key: it drops spaces at the ends, and a first ";" after a space begins a comment.
 static void check_key(const QString &key) {
     static const QRegularExpression LOST("^\\s|\\s$|^[^;]*\\s;");
     if (key.contains(LOST))
@@ -108,8 +108,8 @@ NetworkBackend::Job WicdBackend::connect_wired(const QString &interface, const A
     return save_and_apply(changed, {interface, wired_interface(), "wired"});
 }
 
-// The new files lie beside the old ones until all three are complete: the script then puts them in their places. A
-// connection that breaks meanwhile leaves the board as it was.
+// Writes the new files next to the old ones. The script replaces these when all three are complete, so a lost
+// connection leaves the board unchanged.
 NetworkBackend::Job WicdBackend::save_and_apply(const Configs &configs, const QStringList &arguments) const {
     return [session = board_.session, scripts = board_.scripts, paths = traits.paths, configs, arguments] {
         for (size_t i = 0; i < paths.size(); ++i)
@@ -119,7 +119,7 @@ NetworkBackend::Job WicdBackend::save_and_apply(const Configs &configs, const QS
 }
 
 std::function<nlohmann::ordered_json()> WicdBackend::scan(const QString &interface) const {
-    configs(); // without them it wouldn't be known where to return to
+    configs(); // throws if they weren't read, since the previous interface has to be restored
     return [scripts = board_.scripts, interface, previous = value(MANAGER, "Settings", "wireless_interface")] {
         return scripts.run_json("settings_network_wireless_scan", {interface, previous});
     };

@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// Images before 1.10. All settings are written anew for every connection; wicd then takes them over as a whole.
+// For images before 1.10. Each new connection rewrites all settings files, which wicd then loads together.
 class WicdBackend final : public NetworkBackend {
 public:
     explicit WicdBackend(const BoardContext &board);

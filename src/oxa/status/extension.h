@@ -11,14 +11,14 @@ namespace oxa {
 
 class ExtensionPage;
 
-// The extensions that are plugged onto the board, and their settings.
+// Page for the board's extensions and their settings.
 class OXATabExtension final : public OXATab {
     Q_OBJECT
 
 public:
     explicit OXATabExtension(const BoardContext &board);
 
-    // What the board knows of the extensions "ext0" and "ext1", nothing where there is none.
+    // Settings of the extensions "ext0" and "ext1"; nullopt if there is none.
     using Configs = std::array<std::optional<KeyValues>, 2>;
     void extension_query_finished(const Configs &configs);
     void show_extension(int index);
@@ -27,12 +27,12 @@ public:
     void tab_off_focus() override;
 
 signals:
-    void config_replaced(); // by the user: the board has to be asked again
+    void config_replaced(); // the user has saved new settings, which have to be read again
 
 private:
     QLabel *const label_status_;
     QTabWidget *const pages_;
-    std::array<ExtensionPage *, 2> page_of_{}; // by the extension's position
+    std::array<ExtensionPage *, 2> page_of_{}; // by position; null if there is none
     bool focused_ = false;
 };
 

@@ -27,14 +27,14 @@ enum ExtensionType { CHIBI = 1, RS485 = 2, WIFI = 3, ETHERNET = 4, WIFI_V2 = 5 }
 
 const QString MESSAGE_TITLE = "Configuration";
 
-// The daemon tells of the extension in a file, which it writes anew some time after its start.
+// Restarts the daemon, and waits until it has rewritten the file with the extension's settings.
 void restart_and_wait(const Session &session, const ScriptRunner &scripts, int position) {
     using State = std::pair<qint64, qint64>;
     const auto look = [&] {
         try {
             const FileInfo file = File::open(session, QString("/tmp/extension_position_%1.conf").arg(position)).info();
             return State(file.modification_time, file.length);
-        } catch (const BoardError &) { // there is none
+        } catch (const BoardError &) { // no such file
             return State();
         }
     };
@@ -43,7 +43,7 @@ void restart_and_wait(const Session &session, const ScriptRunner &scripts, int p
     State last = before;
     for (int tries = 0; tries < 30; ++tries) {
         const State now = look();
-        if (now != State() && now != before && now == last) // it is complete
+        if (now != State() && now != before && now == last) // unchanged since the last look, so it is complete
             return;
         last = now;
         session.wait(300ms, [] { return false; }, job_token());
@@ -51,7 +51,7 @@ void restart_and_wait(const Session &session, const ScriptRunner &scripts, int p
     }
 }
 
-// The daemon writes this image into the extension's memory when it starts next, so that follows at once.
+// Sends an image for the extension's EEPROM to the board. Restarts the daemon, which writes it there at its start.
 template <class E>
 void save_image(const BoardContext &board, int position, const QByteArray &image, ExtensionPage *page,
                 QPushButton *button, E on_end) {
@@ -177,9 +177,9 @@ void RS485Page::save() {
 }
 
 QByteArray RS485Page::make_image() const {
-    constexpr int HEADER = 2, SIZE = HEADER + 512; // the header is where in the extension's memory the rest belongs
+    constexpr int HEADER = 2, SIZE = HEADER + 512; // the header is the address of the rest in the EEPROM
     constexpr int SLAVES = HEADER + 100, LINE = HEADER + 400;
-    constexpr size_t MAX_SLAVES = 74; // and a 0 behind them
+    constexpr size_t MAX_SLAVES = 74; // followed by a 0
 
     bus::SlaveList slaves;
     try {
@@ -245,7 +245,7 @@ public:
         save->setObjectName("ethernet_save");
         form_layout(this)->addRow(save);
         connect(save, &QPushButton::clicked, this, [this, &board, position, address, save] {
-            QByteArray image("\x80\x00", 2); // where in the extension's memory the address belongs
+            QByteArray image("\x80\x00", 2); // address in the EEPROM
             for (const std::uint8_t byte : address->address())
                 image.append(char(byte));
             save_image(board, position, image, this, save, Ignore{});

@@ -5,20 +5,20 @@
 
 namespace oxa {
 
-// One extension of the board. The device daemon there drives it, and tells its settings in a file.
+// Page for one of the board's extensions. The device daemon there controls it, and writes its settings to a file.
 class ExtensionPage : public QWidget {
     Q_OBJECT
 
 public:
     explicit ExtensionPage(const QString &title) : title(title) {}
 
-    virtual void start_update_data() {} // while the page can be seen
+    virtual void start_update_data() {} // while the page is visible
     virtual void stop_update_data() {}
 
     const QString title;
 
 signals:
-    void config_replaced(); // the daemon has started anew, with what was saved
+    void config_replaced(); // the daemon has restarted with the saved settings
 };
 
 ExtensionPage *make_extension_page(const BoardContext &board, int position, const KeyValues &config);

@@ -21,9 +21,9 @@ namespace oxa {
 
 namespace {
 
-constexpr int TICK_MS = 500, TICKS = 6; // between two looks at the board
+constexpr int TICK_MS = 500, TICKS = 6; // between two updates
 constexpr int CPU_COLUMN = 3, MEMORY_COLUMN = 4;
-constexpr int NUMBER_ROLE = Qt::UserRole; // what a usage or a rate is sorted by
+constexpr int NUMBER_ROLE = Qt::UserRole; // number that the item is sorted by
 const QString COLLECTING = "Collecting data...";
 
 class ProcessesProxyModel final : public QSortFilterProxyModel {
@@ -158,7 +158,7 @@ QTreeView *OXATabOverview::add_table(QStandardItemModel *model, const QString &n
     auto *table = new QTreeView;
     table->setObjectName(name);
     table->setModel(proxy);
-    table->setMinimumHeight(60); // in a small window they scroll, not the whole tab
+    table->setMinimumHeight(60); // in a small window the tables scroll, not the whole tab
     table->setRootIsDecorated(false);
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
     table->setSelectionMode(QAbstractItemView::NoSelection);
@@ -170,10 +170,10 @@ QTreeView *OXATabOverview::add_table(QStandardItemModel *model, const QString &n
 }
 
 void OXATabOverview::tab_on_focus() {
-    traffic_.clear(); // the rates of now begin with the second look
+    traffic_.clear(); // rates are shown from the second update on
     interfaces_.removeRows(0, interfaces_.rowCount());
     interfaces_.appendRow(new QStandardItem(COLLECTING));
-    collect({"0.1"}); // a short look at the processors, for a quick first answer
+    collect({"0.1"}); // measures the CPU load for only 0.1 s, so that the first values appear quickly
 }
 
 void OXATabOverview::tab_off_focus() {
@@ -203,13 +203,13 @@ void OXATabOverview::collect(const QStringList &arguments) {
             label_error_->hide();
             try {
                 show_overview(overview);
-            } catch (const nlohmann::json::exception &) { // not the script's; the next may be
+            } catch (const nlohmann::json::exception &) { // unreadable output; the next may be fine
             }
         },
         [this, next](const Failure &failure) {
             next();
             label_error_->setText("<b>Error:</b> " + failure.text().toHtmlEscaped());
-            // Unreadable output is no error of the script. The next one may be readable.
+            // Hides failures to parse the output, since the next one may be readable.
             label_error_->setVisible(failure.is_error() || failure_as<BoardError>(failure) ||
                                      failure_as<ScriptError>(failure));
         });

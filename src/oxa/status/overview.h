@@ -18,7 +18,7 @@ class QTreeView;
 
 namespace oxa {
 
-// The board's load, live: processors, memory, disk, network and processes.
+// Shows the board's current load: processors, memory, disk, network and processes.
 class OXATabOverview final : public OXATab {
     Q_OBJECT
 
@@ -29,7 +29,7 @@ public:
     void tab_off_focus() override;
 
 private:
-    struct Usage { // a bar, or where the platform's bars show no text, a label beside it
+    struct Usage { // a bar; the label shows its text on platforms whose bars can't
         QProgressBar *bar;
         QLabel *label;
         void show(double percent, const QString &text) const;
@@ -53,9 +53,9 @@ private:
 
     QTimer timer_;
     int ticks_ = 0;
-    std::stop_source look_; // the latest; it ends when the page is left
+    std::stop_source look_; // the latest job; stopped when the page is hidden
     struct Traffic {
-        double sent, received; // in bytes, since the board has started
+        double sent, received; // in bytes since the board was started
     };
     std::map<QString, Traffic> traffic_;
     std::chrono::steady_clock::time_point traffic_time_;

@@ -20,9 +20,8 @@
 
 namespace oxa {
 
-constexpr qint64 MAX_LENGTH = 10 << 20; // of a longer log only the end is downloaded
+constexpr qint64 MAX_LENGTH = 10 << 20; // in bytes; only the end of a longer log is downloaded
 
-// A log of the board, as far as it was downloaded.
 class SystemLog final : public QPlainTextEdit {
 public:
     SystemLog(const QString &name, const QString &path)
@@ -48,12 +47,12 @@ public:
     void show_error(const QString &text) { appendHtml("<b>Error: " + text.toHtmlEscaped() + "</b>"); }
 
     const QString name, path;
-    QString file_name;                   // where it is saved next
-    std::optional<QString> content = ""; // nothing while it is downloaded, and after that has failed
+    QString file_name;                   // proposed path for saving
+    std::optional<QString> content = ""; // nullopt during a download, and after a failed one
 };
 
 static QString to_text(QByteArray log, bool truncated) {
-    if (truncated) { // maybe inside a character, of which up to three bytes are left
+    if (truncated) { // the cut may be within a character, of which up to three bytes remain
         int rest = 0;
         while (rest < std::min(3, log.size()) && (log[rest] & 0xC0) == 0x80)
             ++rest;
@@ -62,7 +61,7 @@ static QString to_text(QByteArray log, bool truncated) {
     std::optional<QString> text = decode_growing_utf8(log);
     if (!text)
         throw std::runtime_error("Log file is not UTF-8 encoded");
-    // Where the power failed, the file system has filled a block with zeros.
+    // After a power failure, the file system may have filled a block with zeros.
     static const QRegularExpression ZEROS("\n?\\x{0}+\n?");
     if (text->contains(QChar(0)))
         text->replace(ZEROS, "\n[REBOOT]\n");

@@ -14,7 +14,7 @@ namespace oxa {
 
 class SystemLog;
 
-// The board's logs, to read and to save. Each is downloaded when the user asks for it, one at a time.
+// Page to read and save the board's system logs. They are downloaded on request, one at a time.
 class OXATabImportExportSystemLogs final : public OXATab {
     Q_OBJECT
 

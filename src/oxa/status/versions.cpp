@@ -85,7 +85,7 @@ void OXATabVersions::add_page(const QString &title, const QString &name, bool so
     view->setColumnWidth(2, 300);
     if (sortable) {
         view->setSortingEnabled(true);
-        view->sortByColumn(-1, Qt::AscendingOrder); // as the board lists them, until the user wants another order
+        view->sortByColumn(-1, Qt::AscendingOrder); // the board's order, until the user selects another
     }
     tabs_->addTab(view, title);
     models_.push_back(model);
@@ -107,13 +107,13 @@ void OXATabVersions::update_main() {
             const QStringList versions = output.split('\n');
             asking_versions_ = false;
             const auto packages = main_packages();
-            main_updated_ = versions.size() > int(packages.size()); // the last line ends, too
+            main_updated_ = versions.size() > int(packages.size()); // the output ends with a line break
             for (size_t i = 0; main_updated_ && i < packages.size(); ++i) {
                 const auto items = models_[0]->findItems(packages[i][0]);
                 models_[0]->item(items.first()->row(), VERSION_COLUMN)->setText(versions[int(i)]);
             }
         },
-        [this] { asking_versions_ = false; }); // it is asked for again when the page is next seen
+        [this] { asking_versions_ = false; }); // retried when the page is next shown
 }
 
 void OXATabVersions::update_languages() {
@@ -149,7 +149,7 @@ void OXATabVersions::show_packages() {
         model->removeRows(0, model->rowCount());
         for (const auto &[name, version, description] : packages)
             append_package(model, name, version, description);
-    } catch (const nlohmann::json::exception &) { // the board's image lists it in another way
+    } catch (const nlohmann::json::exception &) { // this image has another format
     }
 }
 

@@ -7,8 +7,8 @@
 
 namespace oxa {
 
-// What is installed on the board, in which versions: the daemons, the image and the bindings on the first page, the
-// packages of each language on the others.
+// Versions of the software on the board: the first page lists daemons, image and bindings, the others the packages of
+// each language.
 class OXATabVersions final : public OXATab {
     Q_OBJECT
 
@@ -28,8 +28,8 @@ private:
     QTabWidget *const tabs_;
     std::vector<QStandardItemModel *> models_; // by page
     bool main_updated_ = false;
-    bool asking_versions_ = false, reading_packages_ = false; // at the moment
-    nlohmann::json packages_;                                 // by language; nothing until the board's list was read
+    bool asking_versions_ = false, reading_packages_ = false;
+    nlohmann::json packages_; // by language; null until read
 };
 
 } // namespace oxa

@@ -25,7 +25,7 @@ static void run_export(const BusyDialog &dialog, const Session &session, const S
     const File archive =
         attempt("Could not open source file " + path + ": ", [&] { return File::open(session, path); });
     download(archive, target, dialog.show("Step 2 of 2: Downloading archive", archive.info().length));
-    dialog.end_cancelling(); // the file is there, and only the board is still to be tidied up
+    dialog.end_cancelling(); // the file is complete; only the cleanup on the board remains
 }
 
 OXATabImportExportExport::OXATabImportExportExport(const BoardContext &board)

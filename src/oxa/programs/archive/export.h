@@ -5,7 +5,7 @@
 
 namespace oxa {
 
-// Copies programs of the board into an archive on this computer.
+// Page to export programs from the board to a local archive.
 class OXATabImportExportExport final : public OXATab {
     Q_OBJECT
 

@@ -57,7 +57,7 @@ static void run_import(const BusyDialog &dialog, const Session &session, const S
     dialog.show("Step 4 of 4: Rebooting OXA Quorb");
     dialog.hide_soon();
     attempt("Could not reboot OXA Quorb to finish program import:\n\n", [&] { reboot(session, scripts); });
-    temporary.keep(); // a script would get into the reboot, which empties /tmp anyway
+    temporary.keep(); // the reboot would interrupt the removal, and empties /tmp anyway
 }
 
 OXATabImportExportImport::OXATabImportExportImport(const BoardContext &board)

@@ -7,7 +7,7 @@ class FileEdit;
 
 namespace oxa {
 
-// Puts programs from an archive of this computer on the board.
+// Page to import programs from a local archive to the board.
 class OXATabImportExportImport final : public OXATab {
     Q_OBJECT
 

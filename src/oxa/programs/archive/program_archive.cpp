@@ -19,7 +19,7 @@ namespace {
 
 constexpr int MAX_CONFIGURATION = 1 << 20;
 
-// A gzip file with a tar archive, read from its beginning to its end.
+// Reads a gzip-compressed tar archive from beginning to end.
 class ArchiveReader {
 public:
     explicit ArchiveReader(const QString &path) : archive_(archive_read_new(), archive_read_free) {
@@ -28,7 +28,7 @@ public:
         check(archive_read_open_filename(archive_.get(), QFile::encodeName(path).constData(), 1 << 16));
     }
 
-    // Returns whether there is one. Its name is empty if it isn't text.
+    // Returns false at the end of the archive. name is empty if it can't be converted to text.
     bool next_member(QString &name) {
         check_job();
         const int result = check(archive_read_next_header(archive_.get(), &entry_));
@@ -38,7 +38,7 @@ public:
         return result != ARCHIVE_EOF;
     }
 
-    // Of the present member.
+    // Reads the content of the current member. Throws if it is longer than max_length.
     QByteArray read(int max_length) {
         QByteArray data(max_length + 1, 0);
         data.resize(int(check(archive_read_data(archive_.get(), data.data(), size_t(data.size())))));
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    // A warning, such as that of a name that this computer can't show, is no failure.
+    // Ignores warnings, e.g. about a name that this computer can't represent.
     template <class Result> Result check(Result result) const {
         if (result < ARCHIVE_WARN) {
             const char *text = archive_error_string(archive_.get());
@@ -61,7 +61,7 @@ private:
     archive_entry *entry_ = nullptr;
 };
 
-// As the API daemon writes texts into its files. Nothing for one that it can't have written.
+// Decodes the escape sequences that the board's API daemon writes. Returns nullopt if one is invalid.
 std::optional<QString> decode_escapes(const QString &text) {
     static const QRegularExpression ESCAPE(R"(\\(?:([\\nrt])|x([0-9a-fA-F]{2})|u([0-9a-fA-F]{4})|U([0-9a-fA-F]{8})|))");
     static const QMap<QString, QString> LETTERS{{"\\", "\\"}, {"n", "\n"}, {"r", "\r"}, {"t", "\t"}};
@@ -86,7 +86,7 @@ std::optional<QString> decode_escapes(const QString &text) {
     return decoded + text.midRef(end);
 }
 
-// Lines such as "custom.name = Blink". What can't be read counts as missing.
+// Parses lines such as "custom.name = Blink", and ignores invalid ones.
 ProgramOptions parse_configuration(const QByteArray &configuration) {
     QMap<QString, QString> options;
     for (const QByteArray &bytes : configuration.split('\n')) {
@@ -114,7 +114,7 @@ std::vector<ListedProgram> list_programs(const Session &session) {
 
 std::vector<ListedProgram> read_program_archive(const QString &path) {
     static const QRegularExpression CONFIGURATION(
-        R"(\Aprograms/([^/]{1,255})/program\.conf\z)"); // as long as a file's name can be
+        R"(\Aprograms/([^/]{1,255})/program\.conf\z)"); // 255 is the limit for file names
     const auto open = [&] { return ArchiveReader(path); };
     ArchiveReader archive = attempt("Could not open archive:\n\n", open);
     std::vector<ListedProgram> programs;

@@ -6,7 +6,6 @@
 
 namespace oxa {
 
-// What a list tells of a program.
 struct ListedProgram {
     QString identifier;
     ProgramOptions options;
@@ -15,7 +14,7 @@ struct ListedProgram {
 
 std::vector<ListedProgram> list_programs(const Session &session);
 
-// The programs in a file that was exported from a board. Throws for any other file.
+// Returns the programs in an archive that was exported from a board. Throws for any other file.
 std::vector<ListedProgram> read_program_archive(const QString &path);
 
 } // namespace oxa

@@ -13,7 +13,7 @@
 
 namespace oxa {
 
-static constexpr int IDENTIFIER = 1; // its column
+static constexpr int IDENTIFIER = 1; // column of the identifiers
 
 static QString language_name(const ProgramOptions &options) {
     const Language *language = language_of(options);

@@ -12,22 +12,22 @@ class QTreeWidget;
 
 namespace oxa {
 
-// Programs to select from, a button that reads them anew, and one that does something with the selected ones.
+// A list of programs with a button to refresh it, and one for an action on the selected programs.
 class ProgramChooser final : public QWidget {
     Q_OBJECT
 
 public:
-    // read runs in a job. What it throws is shown under the title, as long as the session lives.
     ProgramChooser(const Session &session, QPushButton *action, const QString &error_title);
 
-    void add_status_column(); // whether a program is "New" or "Existing" on the board
+    void add_status_column(); // shows whether a program is "New" or "Existing" on the board
+    // read runs in a job. Its exceptions are shown in a message box with error_title, unless the session has ended.
     void refresh(std::function<std::vector<ListedProgram>()> read);
-    void set_refreshable(bool refreshable); // whether there is something to read
+    void set_refreshable(bool refreshable); // false while there is nothing to read
 
 signals:
     void refresh_wanted();
     void refreshing_changed(bool refreshing);
-    void chosen(const QStringList &identifiers); // for the action
+    void chosen(const QStringList &identifiers); // the action button was clicked
 
 private:
     void show_programs(std::vector<ListedProgram> programs);

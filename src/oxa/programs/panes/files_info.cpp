@@ -16,7 +16,7 @@ namespace oxa {
 
 namespace {
 
-constexpr int MODE_ROLE = Qt::UserRole + 10; // with the bits for its type
+constexpr int MODE_ROLE = Qt::UserRole + 10; // permissions and file type, as in st_mode
 constexpr int ALL_PERMISSIONS = 0777;
 
 QString capitalized(QString word) {
@@ -111,7 +111,7 @@ void ProgramInfoFiles::ask_name(QStandardItem *item) {
     dialog->setWindowTitle("Rename " + capitalized(kind));
     dialog->setLabelText("Enter new " + kind + " name:");
     dialog->setTextValue(item->text());
-    dialog->findChild<QLineEdit *>()->setMinimumWidth(400); // the dialog has the size of its content
+    dialog->findChild<QLineEdit *>()->setMinimumWidth(400); // the dialog adapts to it
     dialog->setOkButtonText("Rename");
     connect(dialog, &QInputDialog::textValueSelected, this,
             [this, index = QPersistentModelIndex(item->index())](const QString &name) {
@@ -145,7 +145,7 @@ void ProgramInfoFiles::rename(QStandardItem *item, const QString &name) {
                 rename_item(model_.itemFromIndex(index), name);
         },
         [this, tell = tell_failure(title, "Could not rename " + kind)](const Failure &failure) {
-            refresh(); // programs make and remove files by themselves
+            refresh(); // the program may have changed its files
             tell(failure);
         });
 }

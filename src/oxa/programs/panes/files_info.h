@@ -7,14 +7,14 @@
 
 namespace oxa {
 
-// The program's own files: its folder "bin".
+// The files in the program's folder "bin".
 class ProgramInfoFiles final : public ProgramInfoListing {
     Q_OBJECT
 
 public:
     ProgramInfoFiles(const BoardContext &board, const QString &root_directory);
 
-    // Relative to the folder, in their alphabetical order.
+    // Sorted paths, relative to the folder.
     QStringList available_files() const;
     QStringList available_directories() const;
 
@@ -42,10 +42,10 @@ class ProgramInfoFilesPermissions final : public QDialog {
 public:
     ProgramInfoFilesPermissions(QWidget *parent, const QString &title, int permissions);
 
-    int permissions() const; // 0644
+    int permissions() const; // e.g. 0644
 
 private:
-    std::vector<std::pair<int, QCheckBox *>> checks_; // by their bits
+    std::vector<std::pair<int, QCheckBox *>> checks_; // with their permission bits
 };
 
 } // namespace oxa

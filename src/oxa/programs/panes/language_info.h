@@ -10,19 +10,19 @@ namespace oxa {
 
 class CompileDialog;
 
-// How a program is started, as its information pane shows it. One class serves all languages.
+// The part of a program's pane that shows how it is started. Used for all languages.
 class ProgramInfoLanguage final : public QWidget {
 public:
     ProgramInfoLanguage(const Language &language, ExecutableVersions &versions, const BoardContext &board);
 
     using QWidget::show;
-    void show(const KnownProgram &program); // again after each change
+    void show(const KnownProgram &program); // call it again after each change
 
     struct Action {
         QString text; // of its button
         std::function<void()> run;
     };
-    std::optional<Action> action(); // what the program shown can be told to do: "Compile"
+    std::optional<Action> action(); // "Compile", or nullopt if the program isn't compiled on the board
 
 private:
     Widgets add_row(const QString &title, const QString &name, const QString &title_name = {});
@@ -35,12 +35,12 @@ private:
     const Language &language_;
     const BoardContext &board_;
     std::optional<KnownProgram> program_;
-    std::optional<ExecutableVersions::List> versions_; // once they are known
+    std::optional<ExecutableVersions::List> versions_; // nullopt until known
 
     PageForm form_;
     Widgets version_, start_mode_, compile_from_source_, build_system_, class_path_, working_directory_, options_,
-        lazbuild_options_;       // not every language has each of them
-    std::vector<Widgets> modes_; // what the program is started with
+        lazbuild_options_;       // empty if the language doesn't have them
+    std::vector<Widgets> modes_; // the value of each start mode
     Widgets advanced_widgets_;
     QCheckBox *show_class_path_ = nullptr, *show_advanced_options_;
     QPointer<CompileDialog> compile_dialog_;

@@ -91,12 +91,12 @@ void ProgramInfoListing::update_buttons() {
 }
 
 void ProgramInfoListing::refresh() {
-    refresh_again_ = refreshing_; // what is on its way may be older than the reason for this
+    refresh_again_ = refreshing_; // the pending answer may be stale
     if (refreshing_)
         return;
     refreshing_ = true;
     emit refreshing_changed();
-    model_.sort(0); // each item has to find itself to be removed, and looks first where it was put
+    model_.sort(0); // speeds up the removal: each item searches for itself, starting at its original row
     model_.removeRows(0, model_.rowCount());
     left_out_->hide();
     run_job(
@@ -110,13 +110,13 @@ void ProgramInfoListing::refresh() {
 
 void ProgramInfoListing::show_listing(const nlohmann::json &listing) {
     try {
-        // Outside of the model until it is complete: the view would follow each row.
+        // Builds the tree outside of the model, so that the view isn't updated for each row.
         QStandardItem root;
         const int left_out = build_tree(listing, &root);
         left_out_->setText("Left out here and in downloads, because of names that are not UTF-8 encoded: " +
                            count(left_out, "file or directory", "files or directories") + '.');
         left_out_->setVisible(left_out > 0);
-        std::vector<QList<QStandardItem *>> rows; // backwards, since to take the first would move all the others
+        std::vector<QList<QStandardItem *>> rows; // in reverse order, since taking the first row would move all others
         while (root.rowCount() > 0)
             rows.push_back(root.takeRow(root.rowCount() - 1));
         for (const auto &row : rows | std::views::reverse)

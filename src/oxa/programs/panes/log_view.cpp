@@ -22,10 +22,10 @@
 namespace oxa {
 
 constexpr int PROGRESS_STEPS = 1000;
-constexpr int PIECE = 1 << 16;        // letters that are shown at once
-constexpr int LONGEST_LINE = 1 << 12; // where a piece has no end of a line
+constexpr int PIECE = 1 << 16;        // characters added to the view at once
+constexpr int LONGEST_LINE = 1 << 12; // characters; for breaking lines that are longer than PIECE
 
-// The first lines of a log that goes on and on may have been blanked to save room.
+// The beginning of a continuous log may have been blanked to save space.
 static QString without_leading_space(const QString &text) {
     return text.mid(int(std::ranges::find_if_not(text, [](QChar c) { return c.isSpace(); }) - text.begin()));
 }
@@ -47,7 +47,7 @@ ProgramInfoLogsView::ProgramInfoLogsView(QWidget *parent, const Session &session
     progress_->setRange(0, 0);
     text_->setObjectName("edit_content");
     QFont font("monospace");
-    font.setStyleHint(QFont::TypeWriter); // where there is none of that name
+    font.setStyleHint(QFont::TypeWriter); // if there is no font of that name
     text_->setFont(font);
     save_->setObjectName("button_save");
     save_->setAutoDefault(false);
@@ -89,7 +89,7 @@ void ProgramInfoLogsView::download(const Session &session, const QString &path) 
     });
     struct Log {
         QByteArray content;
-        std::optional<QString> text; // nothing if it isn't UTF-8
+        std::optional<QString> text; // nullopt if it isn't UTF-8
     };
     job_ = run_job(
         this,
@@ -119,8 +119,8 @@ void ProgramInfoLogsView::download(const Session &session, const QString &path) 
         [this](const Failure &failure) { show_failure(failure.text()); });
 }
 
-// A long one comes in pieces of whole lines, and the window goes on between them. A line that is longer than a piece is
-// broken, or the view would need seconds to draw it.
+// Adds a long text in pieces of whole lines, so that the window stays responsive. Breaks lines that are longer than a
+// piece, since the view would need seconds to draw them.
 void ProgramInfoLogsView::show_text(const QString &text, int start) {
     QString piece = text.mid(start, PIECE);
     const int lines = piece.lastIndexOf('\n') + 1;

@@ -11,7 +11,7 @@
 
 namespace oxa {
 
-// Shows a log of a program, which it reads from the board.
+// Downloads a log of a program from the board and shows it.
 class ProgramInfoLogsView final : public QDialog {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ private:
     void save();
 
     const QString name_;
-    QWidget *download_; // the label of the progress
+    QWidget *download_; // label of progress_
     QProgressBar *const progress_;
     QPlainTextEdit *const text_;
     QPushButton *const save_;

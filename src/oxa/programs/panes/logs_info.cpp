@@ -8,7 +8,7 @@
 namespace oxa {
 
 constexpr int FILE_NAME_ROLE = Qt::UserRole + 10;
-static const QString CONTINUOUS = "Continuous"; // the row of the logs that go on from run to run
+static const QString CONTINUOUS = "Continuous"; // row for the continuous logs
 
 std::optional<LogName> parse_log_name(const QString &file_name) {
     const QStringList parts = file_name.split('_');
@@ -22,7 +22,7 @@ std::optional<LogName> parse_log_name(const QString &file_name) {
     bool is_number;
     const qint64 microseconds = parts[1].section('+', 0, 0).toLongLong(&is_number);
     const qint64 started = microseconds / 1'000'000;
-    // Anybody may put a file there, and no log comes from the year 10000.
+    // Rejects other files that happen to have such a name: no log is from the year 10000.
     if (!is_number || started < 0 || started > 253'402'300'799)
         return {};
     return LogName{stream, started};
@@ -45,7 +45,7 @@ ProgramInfoLogs::ProgramInfoLogs(const BoardContext &board, const QString &root_
 }
 
 int ProgramInfoLogs::build_tree(const nlohmann::json &listing, QStandardItem *root) {
-    std::map<QStringList, std::pair<QStandardItem *, qint64>> groups; // with their sizes, by their texts from the top
+    std::map<QStringList, std::pair<QStandardItem *, qint64>> groups; // items and total sizes, by path in the tree
     const std::function<QStandardItem *(const QStringList &, qint64)> grow_group = [&](const QStringList &path,
                                                                                        qint64 size) {
         if (path.isEmpty())

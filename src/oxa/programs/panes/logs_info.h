@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// What the program has printed: its folder "log". Each run has logs of its own, or all together have one.
+// The program's output, in its folder "log". Each run has its own logs, or all runs share continuous ones.
 class ProgramInfoLogs final : public ProgramInfoListing {
     Q_OBJECT
 
@@ -17,11 +17,11 @@ private:
     void open(QStandardItem *log) override;
 };
 
-// The name of a log tells what is in it: "continuous_stdout.log", "2016-04-08T100000_1460109600000000_stderr.log"
+// Parts of a log's name, e.g. "continuous_stdout.log" or "2016-04-08T100000_1460109600000000_stderr.log".
 struct LogName {
-    QString stream;                // "stderr.log"
-    std::optional<qint64> started; // in seconds since 1970; nothing for one that goes on from run to run
+    QString stream;                // "stdout.log" or "stderr.log"
+    std::optional<qint64> started; // in seconds since 1970; nullopt for a continuous log
 };
-std::optional<LogName> parse_log_name(const QString &file_name); // nothing for other files
+std::optional<LogName> parse_log_name(const QString &file_name); // nullopt for other files
 
 } // namespace oxa

@@ -22,7 +22,7 @@ namespace {
 
 using Board = QuorbOXA;
 
-constexpr int INTERNAL_ERROR = 125, CANNOT_EXECUTE = 126, DOES_NOT_EXIST = 127; // why a process didn't start
+constexpr int INTERNAL_ERROR = 125, CANNOT_EXECUTE = 126, DOES_NOT_EXIST = 127; // exit codes in the state ERROR
 
 QString run_text(const ProgramStatus &status) {
     if (!status.last_run)
@@ -103,7 +103,7 @@ ProgramInfoMain::ProgramInfoMain(const BoardContext &board, ExecutableVersions &
     scroll_area_->setWidget(content);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    auto *top = new QHBoxLayout; // side by side, or all below would move whenever the bar comes
+    auto *top = new QHBoxLayout; // in one row, so that the content doesn't move when the progress bar appears
     top->addWidget(progress_);
     top->addWidget(refresh_);
     layout->addLayout(top);
@@ -164,7 +164,7 @@ QPushButton *ProgramInfoMain::make_edit_button(const QString &name, int page_id,
         open_wizard(wizard, [this, page](int result) {
             if (result != QDialog::Accepted)
                 return;
-            wizard_open_ = true; // until all is written: the next wizard would begin with what was before
+            wizard_open_ = true; // until all changes are written: another wizard would start with the old values
             apply_program_changes(this, program_, page->changes(), [this] {
                 wizard_open_ = false;
                 watched_.read(WatchedProgram::EVERYTHING);
@@ -269,7 +269,7 @@ void ProgramInfoMain::add_language(QLayout *layout) {
 }
 
 void ProgramInfoMain::add_arguments(QLayout *layout) {
-    // The first ones come from the language's settings.
+    // Omits the first items, which come from the language's settings.
     const auto editable = [this](const QStringList &items, const QString &offset) {
         return items.mid(int(std::max<qint64>(0, program_.info.options.number(offset)))).join('\n');
     };
@@ -366,7 +366,7 @@ void ProgramInfoMain::add_schedule(QLayout *layout) {
 
 void ProgramInfoMain::showEvent(QShowEvent *event) {
     QWidget::showEvent(event);
-    if (event->spontaneous()) // the window comes back from the task bar
+    if (event->spontaneous()) // the window was restored from the task bar
         return;
     if (!std::exchange(shown_before_, true)) {
         logs_->refresh();
@@ -380,11 +380,11 @@ bool ProgramInfoMain::is_refreshing() const {
 }
 
 void ProgramInfoMain::update_ui_state() {
-    // A button that is disabled while it has the focus gives it to the next one, and the area scrolls there.
+    // Keeps the scroll position: disabling a focused button moves the focus, and the area scrolls to the next button.
     const int scrolled = scroll_area_->verticalScrollBar()->value();
     const bool refreshing = is_refreshing(), free = !refreshing && !wizard_open_;
     if (!refreshing && shown_before_)
-        versions_.ask(board_.scripts); // not before: these many questions would hold up what the user waits for
+        versions_.ask(board_.scripts); // not earlier: so many requests would delay what the user is waiting for
     progress_->setVisible(refreshing);
     refresh_->setText(refreshing ? "Refreshing..." : "Refresh");
     refresh_->setEnabled(free);
@@ -405,7 +405,7 @@ void ProgramInfoMain::update_ui_state() {
     const bool has_process = !has_program_start_mode_web_interface(program_.info.options);
     for (QWidget *group : process_groups_)
         group->setVisible(has_process);
-    status_group_->setVisible(has_process || is_running); // to end what was started before
+    status_group_->setVisible(has_process || is_running); // a process from before an edit may still be running
     show_all(input_widgets_, program_.info.input.kind == Board::PROGRAM_STDIO_REDIRECTION_PIPE);
     input_->setEnabled(free && is_running);
     send_line_->setEnabled(free && is_running);
@@ -425,7 +425,7 @@ void ProgramInfoMain::act(const QString &title, const QString &failure, std::fun
 void ProgramInfoMain::send_line() {
     const QString text = input_->text();
     input_->clear();
-    // A queue of their own keeps the lines in their order, and holds up nobody else while the program reads none.
+    // A separate queue keeps the lines in order, and blocks no other calls while the program doesn't read its input.
     async_call(
         this, [process = status_->last_run->process, text] { process.streams().input.write(text.toUtf8() + '\n'); },
         Ignore{},

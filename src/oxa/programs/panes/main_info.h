@@ -13,7 +13,7 @@
 
 namespace oxa {
 
-// All about one program, and what can be done with it.
+// Pane with everything about one program, and buttons to control and edit it.
 class ProgramInfoMain final : public QWidget {
 public:
     ProgramInfoMain(const BoardContext &board, ExecutableVersions &versions, WatchedProgram &program);
@@ -38,7 +38,7 @@ private:
     void add_stdio(QLayout *layout);
     void add_schedule(QLayout *layout);
 
-    using Text = std::optional<QString>; // nothing where it doesn't apply
+    using Text = std::optional<QString>; // nullopt hides the row
     void add_text(Group &group, const QString &title, const QString &title_name, const QString &name,
                   std::function<Text()> text);
     QPushButton *make_button(const QString &text, const QString &name, std::function<void()> on_click);
@@ -50,14 +50,14 @@ private:
     void open_wizard(ProgramWizard *wizard, std::function<void(int result)> on_finished);
     void upload_files();
     void download(const QString &kind, const QString &directory, const std::vector<Download> &files);
-    void act(const QString &title, const QString &failure, std::function<void()> f); // in a job
+    void act(const QString &title, const QString &failure, std::function<void()> f); // runs f in a job
     void send_line();
 
     const BoardContext &board_;
     ExecutableVersions &versions_;
     WatchedProgram &watched_;
-    const KnownProgram &program_;                // what was last read of it
-    const std::optional<ProgramStatus> &status_; // nothing until the board has told
+    const KnownProgram &program_;                // as last read
+    const std::optional<ProgramStatus> &status_; // nullopt until read
     bool shown_before_ = false, wizard_open_ = false;
     QString upload_directory_;
 
@@ -66,12 +66,12 @@ private:
     QScrollArea *const scroll_area_;
     std::vector<std::pair<Widgets, std::function<Text()>>> texts_;
     std::vector<QPushButton *> edit_buttons_;
-    std::vector<QWidget *> process_groups_; // what the web server runs has none of this
+    std::vector<QWidget *> process_groups_; // hidden for programs without a process
     QWidget *status_group_;
     QPushButton *start_, *exit_, *kill_, *continue_;
     ProgramInfoLogs *logs_;
     ProgramInfoFiles *files_;
-    ProgramInfoLanguage *language_ = nullptr; // none for an unknown one
+    ProgramInfoLanguage *language_ = nullptr; // null for an unknown language
     QPushButton *language_action_;
     QCheckBox *show_environment_;
     Widgets input_widgets_;

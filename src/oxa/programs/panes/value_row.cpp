@@ -17,7 +17,7 @@ void set_value(const Widgets &row, const std::optional<QString> &text) {
     if (row.empty())
         return;
     auto *value = static_cast<QLabel *>(row.back());
-    if (text && *text != value->text()) // a new text would end the user's selection
+    if (text && *text != value->text()) // setText() clears the user's selection
         value->setText(*text);
     show_all(row, text.has_value());
 }

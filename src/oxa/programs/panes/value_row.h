@@ -4,10 +4,10 @@
 
 namespace oxa {
 
-// Something about a program that the user reads in a pane, and may copy from there.
+// Adds a row with a value that the user can select and copy.
 Widgets add_value(PageForm &form, const QString &title, const QString &title_name, const QString &name);
 
-// A row without a text is hidden. Some programs lack the whole row.
+// Hides the row if text is nullopt. Does nothing if row is empty, i.e. doesn't exist for this program.
 void set_value(const Widgets &row, const std::optional<QString> &text);
 
 } // namespace oxa

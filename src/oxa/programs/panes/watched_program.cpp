@@ -30,7 +30,7 @@ void WatchedProgram::read(Need need) {
                 follow(answer.status);
                 finish_reading();
             },
-            [this] { finish_reading(); }); // the board refuses: what is known stays
+            [this] { finish_reading(); }); // keeps the old values after a failure
     }
     emit changed();
 }
@@ -39,7 +39,7 @@ void WatchedProgram::finish_reading() {
     reading_ = NOTHING;
     if (order_ == Order::done && needed_ == NOTHING)
         order_ = Order::none;
-    read(NOTHING); // but what was needed meanwhile
+    read(NOTHING); // starts the next read if one was requested meanwhile
 }
 
 void WatchedProgram::follow(const ProgramStatus &status) {
@@ -51,7 +51,7 @@ void WatchedProgram::follow(const ProgramStatus &status) {
     if (is_new) {
         process_listener_ = status.last_run->process.on_change(this, [this] { read(STATUS); });
         if (is_running())
-            needed_ = std::max(needed_, STATUS); // it may have ended before we listened
+            needed_ = std::max(needed_, STATUS); // it may have ended before on_change()
     }
 }
 

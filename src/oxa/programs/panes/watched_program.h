@@ -4,8 +4,8 @@
 
 namespace oxa {
 
-// A program of the board, and how it goes on: this listens to the board for the program's row in the list and for its
-// pane.
+// Keeps the known state of a program up to date, based on the board's reports. Shared by the program's row in the list
+// and its pane.
 class WatchedProgram final : public QObject {
     Q_OBJECT
 
@@ -13,21 +13,21 @@ public:
     explicit WatchedProgram(const KnownProgram &program);
 
     const KnownProgram &known() const { return known_; }
-    const std::optional<ProgramStatus> &status() const { return status_; } // nothing until the board has told
+    const std::optional<ProgramStatus> &status() const { return status_; } // nullopt until read
     bool is_running() const;
 
     enum Need { NOTHING, STATUS, EVERYTHING };
     void read(Need need);
     bool is_reading_everything() const { return std::max(reading_, needed_) == EVERYTHING; }
-    // All in one job. Stop it when the programs are no longer of interest.
+    // Reads the status of all programs in one job. Stop it when the programs are no longer of interest.
     static std::stop_source read_status(QObject *context, const std::vector<QPointer<WatchedProgram>> &programs);
 
-    // Tells the program to start or to end. Until it is known what came of that, nothing else should be ordered.
+    // Runs f in a job, to start or stop the program. Before another order, wait until is_ordered() is false.
     void order(std::function<void()> f, std::function<void(const Failure &)> on_error);
-    bool is_ordered() const { return order_ != Order::none; }
+    bool is_ordered() const { return order_ != Order::none; } // until the resulting status is read
 
 signals:
-    void changed(); // any of this
+    void changed(); // any of the above
 
 private:
     void follow(const ProgramStatus &status);
@@ -36,7 +36,7 @@ private:
     KnownProgram known_;
     std::optional<ProgramStatus> status_;
     std::shared_ptr<void> program_listener_, process_listener_;
-    Need reading_ = NOTHING, needed_ = NOTHING; // one at a time
+    Need reading_ = NOTHING, needed_ = NOTHING; // the current read, and the next one
     enum class Order { none, given, done } order_ = Order::none;
 };
 

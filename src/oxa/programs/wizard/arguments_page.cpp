@@ -7,7 +7,7 @@
 
 namespace oxa {
 
-// Those of the language come first, and are not the user's.
+// Returns how many of the arguments or variables come from the language's settings. The user's follow them.
 static int offset_of(const KnownProgram &program, const QString &kind) {
     return std::max(0, int(program.info.options.number("editable_" + kind + "_offset")));
 }

@@ -8,7 +8,7 @@
 
 namespace oxa {
 
-// What the user gives a program on its way, beside what its language needs.
+// Page for the user's arguments and environment variables, in addition to those from the language's settings.
 class ProgramPageArguments final : public ProgramPage {
     Q_OBJECT
 
@@ -20,7 +20,7 @@ public:
     std::vector<ProgramChange> changes() const override;
 
     QStringList get_arguments() const { return arguments_.editor->texts(); }
-    QStringList get_environment() const; // "LANG=en_US.UTF-8"
+    QStringList get_environment() const; // e.g. "LANG=en_US.UTF-8"
 
 private:
     PageForm form_;

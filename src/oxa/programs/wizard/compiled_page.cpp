@@ -8,7 +8,7 @@ namespace {
 
 const char *const BUILD_SYSTEMS[] = {"fpcmake", "lazbuild"};
 
-// Puts the tools that the board has into a help text: "<GCC>" becomes "/usr/bin/gcc (4.9.2)".
+// Replaces a placeholder in a help text with a tool of the board, e.g. "<GCC>" with "/usr/bin/gcc (4.9.2)".
 void name_tool(QLabel *help, const QString &placeholder, const ExecutableVersion &tool) {
     const QString version = tool.version.isEmpty() ? "" : " (" + tool.version.toHtmlEscaped() + ')';
     help->setText(

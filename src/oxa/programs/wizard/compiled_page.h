@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// C/C++ and Delphi/Lazarus: programs that the board can also compile.
+// For C/C++ and Delphi/Lazarus programs, which can also be compiled on the board.
 class ProgramPageCompiled final : public ProgramPageLanguage {
     Q_OBJECT
 
@@ -18,7 +18,7 @@ public:
     Options options() const override;
     QString html_summary() const override;
 
-    // What compiles the program: a script with its arguments behind the working directory. Nothing unless it is to be
+    // A build script, and its arguments after the working directory. build() returns nullopt if the program isn't to be
     // compiled.
     struct Build {
         QString script;

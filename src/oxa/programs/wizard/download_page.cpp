@@ -20,7 +20,7 @@ public:
     FileFacts begin(const Transfer &file) override {
         const QString path = source_folder_ + file.source;
         source_ = attempt("Could not open source file " + path + ": ", [&] { return File::open(session_, path); });
-        // The board says what its files are called, so it could name any file of this computer.
+        // Checks the names, since they come from the board: ".." could lead to any file on this computer.
         attempt("Could not open target file " + full_target(file) + ": ", [&] {
             for (const QString &name : file.target.split('/')) {
                 if (!is_file_name(name, ON_WINDOWS))

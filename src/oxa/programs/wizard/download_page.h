@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// Copies files of a program, or its logs, to a folder here.
+// Downloads files or logs of a program to a local folder.
 class ProgramPageDownload final : public ProgramPageTransfer {
     Q_OBJECT
 

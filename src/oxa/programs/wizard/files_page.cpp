@@ -22,7 +22,7 @@ namespace {
 
 struct Content {
     std::vector<Upload> uploads;
-    int left_out = 0; // files with names that are no text, to which no QString leads
+    int left_out = 0; // files whose names aren't valid text, so that no QString can refer to them
 };
 
 QString to_text(const std::filesystem::path &path) {
@@ -33,7 +33,7 @@ QString to_text(const std::filesystem::path &path) {
 #endif
 }
 
-// Regular files and links to them. Links to directories could lead around in circles, and a pipe has no end.
+// Returns all regular files and symlinks to them. Symlinks to directories could form cycles, and pipes have no end.
 Content collect_content(const QString &directory) {
     using std::filesystem::directory_options;
     Content content;

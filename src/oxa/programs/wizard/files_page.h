@@ -8,7 +8,7 @@
 
 namespace oxa {
 
-// The files that come to the board with a program.
+// Page for the files to be uploaded with a program.
 class ProgramPageFiles final : public ProgramPage {
     Q_OBJECT
 
@@ -18,9 +18,9 @@ public:
     void initializePage() override;
     bool isComplete() const override;
 
-    QStringList get_items() const; // as the user sees them
+    QStringList get_items() const; // as shown to the user
     std::vector<Upload> get_uploads() const;
-    QStringList get_directories() const; // that the targets lie in
+    QStringList get_directories() const; // of the uploads' targets
     QString last_directory() const { return last_directory_; }
 
 private:

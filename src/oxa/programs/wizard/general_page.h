@@ -9,7 +9,7 @@
 
 namespace oxa {
 
-// Name, identifier, language and description of a program. The first two words of its life: they name its folder.
+// Page for the name, identifier, language and description of a program. Identifier and language are permanent.
 class ProgramPageGeneral final : public ProgramPage {
     Q_OBJECT
 
@@ -37,7 +37,7 @@ private:
     bool identifier_is_unique_ = true;
 };
 
-// Letters, digits and some signs of the name, with a number behind it where that is taken.
+// Makes an identifier from name, with a number if it is taken. If all up to 9999 are taken, returns a taken one.
 QString make_identifier(const QString &name, const QStringList &taken);
 
 } // namespace oxa

@@ -14,7 +14,7 @@ namespace oxa {
 
 namespace {
 
-constexpr int MAX_CLASS_SIZE = 64 << 20; // far more than any compiler writes
+constexpr int MAX_CLASS_SIZE = 64 << 20; // in bytes; far more than any compiler writes
 constexpr int PUBLIC = 0x0001, PUBLIC_STATIC = 0x0009;
 
 class ClassReader {
@@ -46,8 +46,8 @@ private:
 
 struct Constants {
     std::map<int, QByteArray> texts;
-    std::map<int, int> classes; // where their names are
-    int main = 0;               // the name of the method
+    std::map<int, int> classes; // indexes of their names in texts
+    int main = 0;               // index of the text "main", or 0
 };
 
 Constants read_constants(ClassReader &file) {
@@ -63,16 +63,16 @@ Constants read_constants(ClassReader &file) {
         case 7:
             constants.classes[index] = file.u2();
             break;
-        case 8: // of two bytes: a string, the type of a method, a module, a package
+        case 8: // two bytes: string, method type, module, package
         case 16:
         case 19:
         case 20:
             file.read(2);
             break;
-        case 15: // handles of methods
+        case 15: // three bytes: method handle
             file.read(3);
             break;
-        case 3: // of four bytes: numbers, references
+        case 3: // four bytes: numbers, references
         case 4:
         case 9:
         case 10:
@@ -82,7 +82,7 @@ Constants read_constants(ClassReader &file) {
         case 18:
             file.read(4);
             break;
-        case 5: // long numbers take two places
+        case 5: // eight bytes: long and double, which take two indexes
         case 6:
             file.read(8);
             ++index;
@@ -94,7 +94,7 @@ Constants read_constants(ClassReader &file) {
     return constants;
 }
 
-// Java writes the character 0 as two bytes, which UTF-8 doesn't have.
+// Java encodes the character 0 as two bytes, which is invalid in UTF-8.
 QString class_name(QByteArray name) {
     std::optional<QString> text = decode_utf8(name);
     if (!text)
@@ -110,7 +110,7 @@ std::optional<QString> has_main_method(const QByteArray &class_file) {
     ClassReader file(class_file);
     if (!class_file.startsWith("\xca\xfe\xba\xbe"))
         return {};
-    file.read(8); // with its version
+    file.read(8); // magic number and version
     const Constants constants = read_constants(file);
     if (constants.main == 0)
         return {};
@@ -171,7 +171,7 @@ QStringList get_main_classes_from_class_or_jar(const std::vector<Upload> &upload
                 classes += get_jar_file_main_classes(upload.source);
             else if (upload.source.endsWith(".class"))
                 classes += get_class_file_main_classes(upload.source);
-        } catch (const std::exception &) { // the user may know better
+        } catch (const std::exception &) { // the user can still type a class name
         }
     }
     classes.removeDuplicates();

@@ -35,7 +35,7 @@ void ProgramPageJava::initializePage() {
     fill_class_path();
     ProgramPageLanguage::initializePage();
     if (edited())
-        QTimer::singleShot(0, this, &ProgramPageJava::search_board); // once the page is seen
+        QTimer::singleShot(0, this, &ProgramPageJava::search_board); // after the page is shown
     else
         search_uploads();
 }
@@ -94,7 +94,7 @@ void ProgramPageJava::add_class_path_entry() {
     dialog->open();
 }
 
-// Finds the classes that the program can begin with. Whatever comes of it, the user can also type one.
+// Offers the main classes that function finds. Even if it fails or is cancelled, the user can type one.
 template <class F> void ProgramPageJava::search(F function) {
     QComboBox *combo = main_class().file;
     const QString stored = combo->currentText();
@@ -143,7 +143,7 @@ std::optional<Command> ProgramPageJava::command() const {
             if (!entry.startsWith('/'))
                 entry.prepend(bin_directory() + '/');
         }
-        const int place = options_.editor->texts().size(); // behind the options of the virtual machine
+        const int place = options_.editor->texts().size(); // after the JVM options
         command->arguments.insert(place, "-cp");
         command->arguments.insert(place + 1, class_path.join(':'));
     }

@@ -6,7 +6,7 @@ class QListWidget;
 
 namespace oxa {
 
-// Java programs also need to know where their classes are, and which of them they begin with.
+// For Java programs, which also need a class path and a main class.
 class ProgramPageJava final : public ProgramPageLanguage {
     Q_OBJECT
 

@@ -2,7 +2,7 @@
 
 namespace oxa {
 
-static const QString BROWSER = "/bin/false"; // stands for the flavor that runs nothing on the board
+static const QString BROWSER = "/bin/false"; // stands for client-side JavaScript, which isn't run on the board
 
 ProgramPageJavaScript::ProgramPageJavaScript(const Language &language, const QString &title_prefix)
     : ProgramPageLanguage(DerivedPage(), language, title_prefix) {

@@ -4,7 +4,7 @@
 
 namespace oxa {
 
-// JavaScript runs on the board, or in the browsers of those who open its web pages.
+// For JavaScript programs, which run on the board (Node.js) or in the browser.
 class ProgramPageJavaScript final : public ProgramPageLanguage {
     Q_OBJECT
 

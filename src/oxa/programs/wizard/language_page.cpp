@@ -11,7 +11,7 @@ namespace {
 
 const QString ALL_FILES = "All Files", NO_COMMAND = "/bin/false";
 
-// "The specified Python command will be executed with the -c option."
+// Returns a text such as "The specified Python command will be executed with the -c option."
 QString mode_help(const Language &language, const StartMode &mode) {
     if (mode.api_name == QString("main_class"))
         return "The specified Java class has to contain the main() method.";
@@ -179,7 +179,7 @@ void ProgramPageLanguage::load(const KnownProgram &program) {
     options_.editor->set_texts(options.texts(language_.key("options")));
 }
 
-// The only one is chosen at once.
+// Fills the file chooser of a start mode. If there is only one file, it is selected.
 void ProgramPageLanguage::offer_files(const Mode &mode) {
     if (!mode.type)
         return;
@@ -265,8 +265,8 @@ QString ProgramPageLanguage::html_summary() const {
            summary_line(language_.options_title, options_.editor->texts().join(' '));
 }
 
-// The command's first arguments and environment variables are this page's, the others those of the arguments page. The
-// board would go on starting what stands for no command.
+// Replaces only the first arguments and environment variables: the others belong to the arguments page. Without a
+// command, also clears the schedule, or the board would keep starting NO_COMMAND.
 std::vector<ProgramChange> ProgramPageLanguage::changes() const {
     const auto rest = [&](const QStringList &texts, const QString &offset) {
         return texts.mid(std::max(0, int(edited()->info.options.number(offset))));

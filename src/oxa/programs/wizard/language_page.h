@@ -9,8 +9,7 @@
 
 namespace oxa {
 
-// How a program is started: with which interpreter, in which way, with which options. One class serves all languages;
-// those that have more to ask are derived from it.
+// Page for the interpreter, start mode and options of a program. Languages with further settings have derived pages.
 class ProgramPageLanguage : public ProgramPage {
     Q_OBJECT
 
@@ -22,27 +21,27 @@ public:
 
     const Language &language() const { return language_; }
 
-    // Nothing for programs that the web server or the user's browser runs: they have no process and no schedule.
+    // Returns nullopt for programs that run in the web server or the browser: they have no process and no schedule.
     virtual std::optional<Command> command() const;
     using Options = std::vector<std::pair<QString, QVariant>>;
-    virtual Options options() const; // as they are stored with the program
+    virtual Options options() const; // to be stored with the program
     virtual QString html_summary() const;
     std::vector<ProgramChange> changes() const override;
 
 protected:
-    // For derived pages: they add their rows in the constructor and call finish_form() after that.
-    struct Mode { // what the user gives in a start mode
+    struct Mode { // input widgets for the value of a start mode
         const StartMode *mode;
         Widgets widgets;
-        QComboBox *file = nullptr; // one of these two, or none
+        QComboBox *file = nullptr; // at most one of file and text is set
         QLineEdit *text = nullptr;
-        QComboBox *type = nullptr; // which files are offered
-        QLabel *error = nullptr;   // why nothing was found to be offered
+        QComboBox *type = nullptr; // filter for the offered files
+        QLabel *error = nullptr;   // why the search for values failed
 
         QString value() const;
         void set_value(const QString &value) const;
     };
 
+    // Derived pages add their rows in the constructor, and then call finish_form().
     struct DerivedPage {};
     ProgramPageLanguage(DerivedPage, const Language &language, const QString &title_prefix);
     void add_version_row();
@@ -51,20 +50,20 @@ protected:
     void finish_form();
 
     virtual void update_ui_state();
-    virtual void load(const KnownProgram &program); // what is stored with it
+    virtual void load(const KnownProgram &program); // fills the page with the program's settings
     const Mode &current_mode() const { return modes_[size_t(start_mode_->currentIndex())]; }
     bool is_web_interface() const { return current_mode().mode->is_web_interface(); }
     bool has_advanced_options() const { return advanced_->isChecked() && !is_web_interface(); }
     void offer_files(const Mode &mode);
     virtual void fill_versions(const ExecutableVersions::List &versions);
     void choose_executable(const QString &executable);
-    virtual QString more_summary() const { return {}; } // between the start mode and the working directory
+    virtual QString more_summary() const { return {}; } // inserted before the working directory
     static QString summary_line(const QString &title, const QString &value);
 
     const Language &language_;
     PageForm form_;
     Widgets version_widgets_, advanced_widgets_;
-    QComboBox *version_ = nullptr; // its items have the executables as their data; none for compiled languages
+    QComboBox *version_ = nullptr; // the items' data are the executables; null for compiled languages
     QComboBox *start_mode_ = nullptr;
     std::vector<Mode> modes_;
     QLabel *url_ = nullptr;
@@ -76,6 +75,6 @@ protected:
 
 ProgramPageLanguage *make_language_page(const Language &language, const QString &title_prefix);
 
-QString get_program_url(const QString &identifier); // of what the board's web server runs
+QString get_program_url(const QString &identifier); // as served by the board's web server
 
 } // namespace oxa

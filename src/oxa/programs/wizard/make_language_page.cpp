@@ -6,7 +6,7 @@ namespace oxa {
 
 namespace {
 
-// Octave shows windows, which only the full image of the board has a screen for.
+// Octave can open windows, but only the full image of the board supports a screen.
 class ProgramPageOctave final : public ProgramPageLanguage {
 public:
     using ProgramPageLanguage::ProgramPageLanguage;

@@ -17,9 +17,9 @@ ProgramWizard::ProgramWizard(QWidget *parent, const ProgramWizardContext &contex
     setModal(true);
     resize(700, 700);
     setWizardStyle(QWizard::ModernStyle);
-    setSubTitleFormat(Qt::PlainText); // else there is room for one line only
+    setSubTitleFormat(Qt::PlainText); // otherwise there is room for only one line
     setOption(QWizard::NoBackButtonOnStartPage);
-    setOption(QWizard::DisabledBackButtonOnLastPage); // it transfers files
+    setOption(QWizard::DisabledBackButtonOnLastPage); // which transfers files
 }
 
 QVariant ProgramWizard::get_field(const QString &name) const {
@@ -47,7 +47,7 @@ bool ProgramWizard::event(QEvent *event) {
     return is_handled;
 }
 
-// QWizard has two lines for it, but some contain the name of a program.
+// QWizard reserves only two lines for it, but it may contain a long program name.
 void ProgramWizard::make_room_for_sub_title() {
     const QString text = currentPage() ? currentPage()->subTitle() : "";
     for (QLabel *label : findChildren<QLabel *>()) {
@@ -60,7 +60,7 @@ void ProgramWizard::make_room_for_sub_title() {
     }
 }
 
-// A wizard doesn't grow by itself when a page shows more, and would cut its texts.
+// Enlarges the wizard when the page needs more height. QWizard doesn't do that, and would cut off texts.
 bool ProgramPage::event(QEvent *event) {
     if (event->type() == QEvent::LayoutRequest && wizard() && isVisible()) {
         const int missing = layout()->minimumHeightForWidth(width()) - height();

@@ -8,7 +8,7 @@
 
 namespace oxa {
 
-// A program of the board, and what was last read of it.
+// A program on the board, with its information as last read.
 struct KnownProgram {
     Program program;
     ProgramInfo info;
@@ -19,16 +19,16 @@ struct KnownProgram {
 struct ProgramWizardContext {
     const BoardContext &board;
     ExecutableVersions &versions;
-    QStringList identifiers = {}; // of all programs that there are
+    QStringList identifiers = {}; // of all existing programs
 };
 
-// Something about a program that an edit wizard changes: "command" in "Could not update command of program [x]".
+// One of the changes that an edit wizard makes.
 struct ProgramChange {
-    QString what;
-    std::function<void(const Program &)> write; // in a job
+    QString what;                               // as in "Could not update command of program [x]"
+    std::function<void(const Program &)> write; // called in a job
 };
 
-// Creates a program step by step, or changes one. The pages ask it for all that they need.
+// Base class for wizards that create or change a program. Provides the pages with everything that they need.
 class ProgramWizard : public QWizard {
     Q_OBJECT
 
@@ -36,7 +36,7 @@ public:
     enum PageId {
         PAGE_GENERAL = 1001,
         PAGE_FILES,
-        PAGE_LANGUAGE, // that of the language with the id 2; the others follow in their order
+        PAGE_LANGUAGE, // for the language with id 2; the others follow in the order of their ids
         PAGE_ARGUMENTS = 1015,
         PAGE_STDIO,
         PAGE_SCHEDULE,
@@ -46,23 +46,23 @@ public:
     };
     static int page_of(const Language &language) { return PAGE_LANGUAGE + language.id - 2; }
 
-    // program: the one to change, nothing for a new one.
+    // program is nullopt for a new one.
     ProgramWizard(QWidget *parent, const ProgramWizardContext &context,
                   const std::optional<KnownProgram> &program = {});
 
     const ProgramWizardContext context;
     const std::optional<KnownProgram> program;
 
-    // What a page has registered under this name. A program that there is knows its "identifier", "name" and "language"
-    // by itself, unless its general page is shown.
+    // Like field(). For an existing program, "identifier", "name" and "language" come from program, unless the general
+    // page is shown.
     QVariant get_field(const QString &name) const;
-    const Language *language() const; // nothing while none is chosen
-    // Nothing unless the user has been there.
+    const Language *language() const; // null until one is selected
+    // Returns null if the user hasn't visited the page.
     template <class Page> Page *visited(int id) const {
         return hasVisitedPage(id) ? qobject_cast<Page *>(page(id)) : nullptr;
     }
 
-    // The user's files, relative to the program's folder "bin".
+    // Files and directories of the program, relative to its folder "bin".
     virtual QStringList available_files() const { return {}; }
     virtual QStringList available_directories() const { return {}; }
 
@@ -77,7 +77,7 @@ class ProgramPage : public QWizardPage {
     Q_OBJECT
 
 public:
-    // Where an edit wizard shows only this page: what the user has changed. It holds no widget.
+    // Returns the user's changes, for wizards that edit a single page. They run in a job, so they must not use widgets.
     virtual std::vector<ProgramChange> changes() const { return {}; }
 
 protected:
@@ -86,12 +86,12 @@ protected:
     ProgramWizard &program_wizard() const { return *qobject_cast<ProgramWizard *>(wizard()); }
     QVariant get_field(const QString &name) const { return program_wizard().get_field(name); }
     const std::optional<KnownProgram> &edited() const { return program_wizard().program; }
-    // "Specify how the {language} program [{name}] should be executed."
+    // Replaces {language} and {name} in text.
     void set_formatted_sub_title(QString text);
 };
 
-// Writes the changes in their order, and the time of the edit after them. The first that fails ends it with a message
-// box. on_done runs in either case, in the GUI thread, unless context is gone by then.
+// Writes the changes in order, and then the time of the edit. Stops at the first failure and shows it in a message box.
+// Calls on_done in the GUI thread in either case, unless context has been destroyed by then.
 void apply_program_changes(QObject *context, const KnownProgram &program, const std::vector<ProgramChange> &changes,
                            std::function<void()> on_done);
 

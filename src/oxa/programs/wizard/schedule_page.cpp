@@ -6,7 +6,7 @@
 
 namespace oxa {
 
-constexpr int ONCE = -1; // no mode of the board
+constexpr int ONCE = -1; // not a start mode of the board
 
 ProgramPageSchedule::ProgramPageSchedule(const QString &title_prefix)
     : form_(this),

@@ -10,7 +10,6 @@
 
 namespace oxa {
 
-// When a program starts.
 class ProgramPageSchedule final : public ProgramPage {
     Q_OBJECT
 
@@ -22,7 +21,7 @@ public:
     std::vector<ProgramChange> changes() const override;
 
     Schedule schedule() const;
-    bool starts_once() const; // right after the upload, and never by itself
+    bool starts_once() const; // right after the upload, and never automatically
     QString html_summary() const;
 
 private:

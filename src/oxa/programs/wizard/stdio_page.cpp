@@ -30,7 +30,7 @@ ProgramPageStdio::ProgramPageStdio(const QString &title_prefix) : layout_(new QV
     layout_->addStretch();
 }
 
-// label: its text and name. helps: a name and a text for each choice.
+// label has a text and an object name, helps has an object name and a text for each choice.
 ProgramPageStdio::Stream ProgramPageStdio::add_stream(const QString &title, const QString &name,
                                                       const std::pair<QString, QString> &label,
                                                       const std::vector<BoardChoice> &choices,

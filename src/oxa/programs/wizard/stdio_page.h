@@ -12,7 +12,7 @@ namespace oxa {
 
 struct BoardChoice;
 
-// Where a program's input comes from, and where its output goes.
+// Page for the redirection of a program's input and output.
 class ProgramPageStdio final : public ProgramPage {
     Q_OBJECT
 
@@ -27,15 +27,15 @@ public:
         Redirection input, output, errors;
     };
     Redirections redirections() const;
-    QStringList summary() const; // of the three, in this order
+    QStringList summary() const; // of input, output and errors, in this order
 
 private:
     struct Stream {
         QComboBox *redirection = nullptr;
-        QComboBox *file_choice = nullptr; // one of these two
+        QComboBox *file_choice = nullptr; // only one of file_choice and file_name is set
         QLineEdit *file_name = nullptr;
         Widgets file_widgets;
-        std::vector<std::pair<int, QWidget *>> helps; // by the board's redirection
+        std::vector<std::pair<int, QWidget *>> helps; // by kind of redirection
         FieldCheck *check = nullptr;
 
         QString file() const { return file_choice ? file_choice->currentText() : file_name->text(); }

@@ -6,7 +6,7 @@
 
 namespace oxa {
 
-// All that was chosen for a new program.
+// Page with all settings of a new program.
 class ProgramPageSummary final : public ProgramPage {
     Q_OBJECT
 

@@ -116,7 +116,7 @@ ProgramPageTransfer::ProgramPageTransfer(const TransferDirection &direction, con
     file_->hide();
     show_all(conflict_widgets_, false);
     connect(start_, &QPushButton::clicked, this, [this] {
-        log_->setFocus(); // else "Cancel" would get it, and the next key would end all
+        log_->setFocus(); // otherwise "Cancel" would get the focus, and the next key press would end the transfer
         start_->setEnabled(false);
         start();
     });

@@ -18,28 +18,28 @@ struct FileFacts {
     qint64 modification_time; // in seconds since 1970
 };
 
-// One direction of a transfer, file by file, on a job's thread.
+// Copies files one at a time, either to the board or from it. Called on the job's thread.
 class FileCopier {
 public:
     virtual ~FileCopier() = default;
 
-    virtual FileFacts begin(const Transfer &file) = 0; // opens its source, and makes the folder of its target
-    // Returns false if there is a file of the target's name, and replace isn't set.
+    virtual FileFacts begin(const Transfer &file) = 0; // opens the source and creates the target's folder
+    // Returns false if the target exists and replace isn't set.
     virtual bool copy(const Transfer &file, bool replace, const Progress &progress) = 0;
     virtual FileFacts existing(const Transfer &file) const = 0;
-    virtual QString full_target(const Transfer &file) const { return file.target; } // as the log calls it
+    virtual QString full_target(const Transfer &file) const { return file.target; } // as shown in the log
 };
 
 struct TransferDirection {
-    const char *verb;     // "Upload"
-    const char *place;    // where a file of the same name may be: "in the download directory"
-    const char *no_facts; // if that can't be examined
-    bool comes_here;      // so this platform decides what files may be called
+    const char *verb;     // e.g. "Upload"
+    const char *place;    // location of an existing file, e.g. "in the download directory"
+    const char *no_facts; // message if that file can't be examined
+    bool comes_here;      // true for downloads, where this platform's rules for file names apply
 };
 
 class ProgramPageTransfer;
 
-// What the job of a transfer tells the page, and asks it. If the user cancels, that ends the job.
+// Lets a transfer's job update its page and ask the user. The job is stopped if the user cancels.
 class TransferTask {
 public:
     using Style = LogStyle;
@@ -47,9 +47,9 @@ public:
 
     void log(const QString &text, Style style = plain) const;
     void next_step(const QString &text, bool is_logged = true, int increase = 1) const;
-    // Asks the user what to do with files that there are.
+    // Asks the user what to do with existing files.
     void copy(const std::vector<Transfer> &files, FileCopier &copier) const;
-    // The last step. From here on, nothing cancels the transfer any more.
+    // Last step. Once it returns, the transfer can't be cancelled any more.
     void finish(const QString &text) const;
 
 private:
@@ -57,12 +57,12 @@ private:
     TransferTask(ProgramPageTransfer *page, const TransferDirection &direction);
 
     const TransferDirection direction_;
-    ProgramPageTransfer *const page_; // only for what runs in its thread
+    ProgramPageTransfer *const page_; // GUI thread only
     const QPointer<QObject> while_open_;
     const std::function<void(const std::function<void()> &)> in_page_;
 };
 
-// Copies files between here and a program on the board, and shows how that goes.
+// Base class for pages that copy files between this computer and a program on the board, and show the progress.
 class ProgramPageTransfer : public ProgramPage {
     Q_OBJECT
 
@@ -76,7 +76,7 @@ protected:
     ProgramPageTransfer(const TransferDirection &direction, const QString &title_prefix);
 
     virtual void start() = 0; // calls run()
-    // Runs work in a job that has so many steps. What it throws ends the transfer.
+    // Runs work in a job with this number of steps. An exception ends the transfer and is logged.
     void run(int steps, std::function<void(const TransferTask &)> work);
     void log(const QString &text, TransferTask::Style style = TransferTask::plain);
 
@@ -115,7 +115,7 @@ private:
     QLineEdit *new_name_;
     QPushButton *replace_, *rename_;
     QString existing_name_;
-    Decided decided_; // while the user is asked
+    Decided decided_; // set while the user is asked
 
     std::stop_source job_;
     bool successful_ = false;
@@ -126,7 +126,7 @@ constexpr bool ON_WINDOWS = true;
 #else
 constexpr bool ON_WINDOWS = false;
 #endif
-// Whether a file can be called so: one in a folder, not the folder itself or another.
+// Returns whether a file can have this name. Paths are invalid, and so are "." and "..".
 bool is_file_name(const QString &name, bool on_windows);
 
 } // namespace oxa

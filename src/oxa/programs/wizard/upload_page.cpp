@@ -23,7 +23,7 @@ namespace {
 
 class Uploader final : public FileCopier {
 public:
-    // executable: what the program starts, relative to the folder; empty if that needs no right of its own.
+    // executable is the file that the program starts, relative to the folder, or empty. It is made executable.
     Uploader(const BoardContext &board, const QString &executable)
         : session_(board.session), scripts_(board.scripts), executable_(executable) {}
 
@@ -32,7 +32,7 @@ public:
     FileFacts begin(const Transfer &file) override {
         const QFileInfo source(file.source);
         attempt("Could not open source file " + file.source + ": ", [&] {
-            if (source.exists() && !source.isFile()) // a pipe, for instance, has no end
+            if (source.exists() && !source.isFile()) // e.g. a pipe, which has no end
                 throw std::runtime_error("It is no regular file");
             QFile opened(file.source);
             if (!opened.open(QIODevice::ReadOnly))
@@ -47,7 +47,7 @@ public:
         return {source.size(), source.lastModified().toSecsSinceEpoch()};
     }
 
-    // What is replaced stays until the new file is complete.
+    // Keeps an existing file until the new one is complete.
     bool copy(const Transfer &file, bool replace, const Progress &progress) override {
         const QString target = folder_ + file.target;
         const QString written = replace ? target + ".quorbv-upload" : target;
@@ -62,7 +62,7 @@ public:
                 attempt("Could not replace target file " + target + ": ",
                         [&] { scripts_.run("rename", {written, target, "replace"}, {.user = USER}); });
         } catch (...) {
-            if (opened || replace) // else it may be somebody else's
+            if (opened || replace) // otherwise the file may belong to someone else
                 remove(written);
             throw;
         }
@@ -87,8 +87,8 @@ private:
         try {
             if (replace)
                 return replace_any();
-            // When the answer is late, the file is there, but stays open under an id that nobody knows. A program can't
-            // be started as long as somebody may write it, so another file takes its place.
+            // If the answer gets lost, the file exists, but stays open for writing, since its id is unknown. A program
+            // can't be started while it is open for writing, so replace_any() creates the file again.
             return session_.insist([&] { return create(0); },
                                    [&] { return is_empty_there(file) ? std::optional(replace_any()) : std::nullopt; });
         } catch (const BoardError &error) {
@@ -99,7 +99,7 @@ private:
         }
     }
 
-    // Windows knows no such right, so what comes from there takes it over from the file that it replaces.
+    // Windows has no executable permission, so a file from Windows inherits it from the one that it replaces.
     bool is_executable_there(const Transfer &file) const {
         const std::optional<FileInfo> info = info_there(file);
         return info && (info->permissions & 0111) != 0;
@@ -113,7 +113,7 @@ private:
     std::optional<FileInfo> info_there(const Transfer &file) const {
         try {
             return File::open(session_, folder_ + file.target).info();
-        } catch (const BoardError &) { // there is none
+        } catch (const BoardError &) { // no such file
             return {};
         }
     }
@@ -129,13 +129,13 @@ private:
     std::set<QString> created_;
 };
 
-// All that is known of a new program before it exists.
+// Settings of a new program, collected before it is created.
 struct Plan {
     QString identifier;
     ProgramPageLanguage::Options options;
     std::vector<Upload> uploads;
     std::optional<Command> command;
-    int language_arguments = 0, language_variables = 0; // of the command, before the user's
+    int language_arguments = 0, language_variables = 0; // number of items in command before the user's
     std::optional<ProgramPageStdio::Redirections> redirections;
     std::optional<ProgramPageCompiled::Build> build;
     std::optional<Schedule> schedule;
@@ -151,7 +151,7 @@ void set_options(const Program &program, const ProgramPageLanguage::Options &opt
         program.set_option(name, value);
 }
 
-// Returns what went wrong.
+// Returns an error message, or an empty text.
 QString compile_uploaded(const TransferTask &task, const ScriptRunner &scripts, const QString &folder,
                          const ProgramPageCompiled::Build &build) {
     task.next_step("Executing " + tools_of_build_script(build.script) + "...");
@@ -168,7 +168,7 @@ QString compile_uploaded(const TransferTask &task, const ScriptRunner &scripts, 
     return {};
 }
 
-// Returns whether it has no fault. One that couldn't be compiled gets no schedule.
+// Returns false if the program couldn't be compiled. It then gets no schedule.
 bool make_program(const TransferTask &task, const Program &program, const Plan &plan, Uploader &uploader,
                   const ScriptRunner &scripts) {
     task.next_step("Setting custom options...");
@@ -292,7 +292,7 @@ void ProgramPageUpload::start_new() {
             keep(KnownProgram{program, program.info()});
             task.finish(is_fine ? "Upload successful!" : "Upload finished with 1 warning!");
         } catch (...) {
-            clean_up([&] { program.purge(); }); // whether it failed or was cancelled: no half program stays
+            clean_up([&] { program.purge(); }); // leaves no incomplete program after a failure or cancellation
             throw;
         }
     });

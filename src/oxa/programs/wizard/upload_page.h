@@ -4,8 +4,7 @@
 
 namespace oxa {
 
-// Makes a program on the board of all that the wizard's pages have asked for. A program that there is already only
-// gets new files.
+// Creates a program on the board from the settings of the wizard's pages. For an existing one, only uploads new files.
 class ProgramPageUpload final : public ProgramPageTransfer {
     Q_OBJECT
 
@@ -14,16 +13,16 @@ public:
 
     void initializePage() override;
 
-    // Runs f when the board has got its last file and has tidied up, also if the wizard was cancelled before.
+    // Calls f when the upload has ended and temporary files are removed, even if the wizard was cancelled before.
     void when_ended(std::function<void()> f);
-    const std::optional<KnownProgram> &uploaded_program() const { return uploaded_; } // a new one, once it is complete
+    const std::optional<KnownProgram> &uploaded_program() const { return uploaded_; } // once a new program is complete
 
 private:
     void start() override;
     void start_new();
 
     std::optional<KnownProgram> uploaded_;
-    std::shared_ptr<void> end_; // runs f as soon as neither the page nor its job has it any more
+    std::shared_ptr<void> end_; // calls f when both the page and its job have released it
 };
 
 } // namespace oxa

@@ -45,7 +45,7 @@ int ProgramWizardNew::nextId() const {
     case PAGE_UPLOAD:
         return -1;
     }
-    // What has no process needs nothing for one.
+    // Skips the pages that only concern processes.
     if (const auto *page = qobject_cast<ProgramPageLanguage *>(currentPage()))
         return page->command() ? PAGE_ARGUMENTS : PAGE_SUMMARY;
     return PAGE_GENERAL;

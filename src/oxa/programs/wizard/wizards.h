@@ -8,7 +8,7 @@ namespace oxa {
 class ProgramPageFiles;
 class ProgramPageUpload;
 
-// Each of them is for one use:
+// Create a new wizard for each use:
 //
 //     auto *wizard = new ProgramWizardNew(this, context);
 //     wizard->setAttribute(Qt::WA_DeleteOnClose);
@@ -18,7 +18,7 @@ class ProgramPageUpload;
 //     });
 //     wizard->open();
 
-// Asks for all that a new program needs and brings it to the board.
+// Asks for the settings and files of a new program, and creates it on the board.
 class ProgramWizardNew final : public ProgramWizard {
     Q_OBJECT
 
@@ -29,15 +29,15 @@ public:
     QStringList available_files() const override;
     QStringList available_directories() const override;
 
-    std::optional<KnownProgram> uploaded_program() const; // once it is complete
+    std::optional<KnownProgram> uploaded_program() const; // nullopt until it is complete
 
 private:
     ProgramPageFiles *const files_;
     ProgramPageUpload *const upload_;
 };
 
-// Changes one aspect of a program. Its caller adds the page for that, and writes the page's changes() with
-// apply_program_changes() when the wizard was accepted.
+// Changes one aspect of a program. The caller adds the page for it, and passes the page's changes() to
+// apply_program_changes() if the wizard is accepted.
 class ProgramWizardEdit final : public ProgramWizard {
     Q_OBJECT
 
@@ -63,15 +63,15 @@ public:
 
     int nextId() const override;
     bool upload_successful() const;
-    void when_ended(std::function<void()> f); // of the upload page
-    QString last_directory() const;           // for the next wizard of that program
+    void when_ended(std::function<void()> f); // see ProgramPageUpload
+    QString last_directory() const;           // initial directory for the next wizard of this program
 
 private:
     ProgramPageFiles *const files_;
     ProgramPageUpload *const upload_;
 };
 
-// Copies files of a program to the folder download_directory here.
+// Downloads files or logs of a program to the local folder download_directory.
 class ProgramWizardDownload final : public ProgramWizard {
     Q_OBJECT
 
