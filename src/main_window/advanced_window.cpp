@@ -22,7 +22,7 @@ static QLabel *make_explanation() {
                    "Quorblet to recalibrate, you have to reflash the Quorb to go back to default.");
     explanation->setOpenExternalLinks(true);
     explanation->setWordWrap(true);
-    // A layout would let a text that wraps shrink to nothing. The window becomes no smaller than this.
+    // The layout could otherwise shrink the wrapped text to nothing. This also limits the size of the window.
     const int width = 60 * explanation->fontMetrics().averageCharWidth();
     explanation->setMinimumSize(width, explanation->heightForWidth(width));
     return explanation;
@@ -64,14 +64,14 @@ void AdvancedWindow::refresh() {
     } else {
         board_selected();
     }
-    // The next click must not calibrate what nobody has chosen.
+    // The next click must not calibrate a board or port that the user hasn't chosen.
     if (combo_quorb_->currentData() != uid || combo_port_->currentData() != port)
         check_enable_calibration_->setChecked(false);
 }
 
 void AdvancedWindow::set_ipcon_available(bool available) {
     ipcon_available_ = available;
-    is_calibrating_ &= available; // what was under way when the user disconnected never returns
+    is_calibrating_ &= available; // callbacks of calls made before a disconnect never run
     update_ui_state();
     read_calibration();
 }
@@ -99,7 +99,7 @@ void AdvancedWindow::fill_ports(const QVariant &selected) {
     if (const auto info = inventory().get_device_info(combo_quorb_->currentData().toString())) {
         for (const QChar port : info->quorblet_ports) {
             const auto devices = info->connections_get(port);
-            // Of several, the others were there before and are gone.
+            // If there are several, only the last one is still connected.
             const QString device = devices.empty() ? QString() : ": " + devices.back()->get_combo_item();
             combo_port_->addItem(port.toUpper() + device, QString(port));
         }
@@ -137,7 +137,7 @@ void AdvancedWindow::calibrate() {
         is_calibrating_ = false;
         update_ui_state();
     };
-    // Not behind the board's other calls, or it might measure after the user has turned the potentiometer again.
+    // Not in the board's queue: earlier calls could delay it until the user has turned the potentiometer again.
     async_call(
         this,
         [&ipcon = board->connection(), device = *board->api_device(), port] { ipcon.adc_calibrate(device, port); },

@@ -10,7 +10,7 @@
 #include "core/device_info.h"
 #include "widgets/tool_window.h"
 
-// Calibrates a main board's analog-to-digital converter, with a potentiometer at one of its ports.
+// Calibrates the analog-to-digital converter of a main board, using a potentiometer at one of its ports.
 class AdvancedWindow final : public ToolWindow {
 public:
     explicit AdvancedWindow(QWidget *parent);
@@ -22,7 +22,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    PluginBase *board() const; // none while no board can be calibrated
+    PluginBase *board() const; // null if no board can be calibrated
     void board_selected();
     void fill_ports(const QVariant &selected);
     void read_calibration();
@@ -31,8 +31,8 @@ private:
 
     bool ipcon_available_ = false;
     bool is_calibrating_ = false;
-    QComboBox *const combo_quorb_ = new QComboBox; // with UIDs
-    QComboBox *const combo_port_ = new QComboBox;  // with port letters
+    QComboBox *const combo_quorb_ = new QComboBox; // item data: UID
+    QComboBox *const combo_port_ = new QComboBox;  // item data: port letter
     QCheckBox *const check_enable_calibration_ = new QCheckBox("Enable Calibration");
     QPushButton *const button_calibrate_;
     QLabel *const label_offset_ = new QLabel("-");

@@ -8,7 +8,7 @@
 
 using namespace std::chrono_literals;
 
-// So often in a row authentication has to fail until we believe it.
+// Consecutive authentication failures before the viewer gives up.
 static constexpr int FAILURE_LIMIT = 3;
 
 Connection::Connection() {
@@ -32,7 +32,7 @@ void Connection::connect_to(const HostInfo &host) {
     was_authenticated_ = false;
     failures_ = 0;
     set_state(State::connecting);
-    ipcon_.set_auto_reconnect(true); // now, because the connection may be lost before its first callback is here
+    ipcon_.set_auto_reconnect(true); // now, since the connection may be lost before cb_connected() runs
     async_call(
         this, [this, host = host.host.toStdString(), port = host.port] { ipcon_.connect(host, port); }, Ignore(),
         [this](const Failure &failure) { connect_error(failure); });
@@ -48,7 +48,7 @@ void Connection::connect_error(const Failure &failure) {
 void Connection::cb_connected(int connect_reason) {
     const bool is_auto_reconnect = connect_reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT;
     if (state_ != (is_auto_reconnect ? State::pending : State::connecting))
-        return; // the user has given it up meanwhile
+        return; // the user has disconnected meanwhile
     if (is_auto_reconnect) {
         count_auto_reconnects(auto_reconnects_ + 1);
     } else {
@@ -57,7 +57,7 @@ void Connection::cb_connected(int connect_reason) {
     }
 
     if (!is_open())
-        return set_state(State::pending); // lost again: that is the next callback
+        return set_state(State::pending); // already lost again, as the next callback will report
     if (!host_.use_authentication)
         return find_devices();
     if (std::ranges::any_of(host_.secret, [](QChar c) { return c.unicode() > 127; })) {
@@ -66,16 +66,16 @@ void Connection::cb_connected(int connect_reason) {
         return;
     }
     if (!is_auto_reconnect)
-        set_state(State::connected); // there is no tab yet that would have to wait, and the user may change his mind
+        set_state(State::connected); // lets the user disconnect; no tabs exist yet that would start too early
     do_authenticate();
 }
 
 void Connection::find_devices() {
-    set_state(State::connected); // the tabs go on, and the daemon listens to them only now
+    set_state(State::connected); // resumes the tabs; earlier, the daemon wouldn't have answered them
     try {
         ipcon_.enumerate();
     } catch (const std::exception &) {
-        // lost again: that is the next callback
+        // already lost again, as the next callback will report
     }
 }
 
@@ -97,13 +97,13 @@ void Connection::take_answer(Answer answer) {
     if (answer == Answer::accepted) {
         was_authenticated_ = true;
         failures_ = 0;
-        if (is_open()) // else it was lost again: that is the next callback
+        if (is_open()) // otherwise it was lost again, as the next callback will report
             find_devices();
         return;
     }
 
-    // A secret that was right before is wrong only if the daemon insists, however late its answers come. One whose
-    // authentication is off may close the connection at the first question already.
+    // Once a secret has been accepted, only refusals count as failures, not late answers. Before that, lost connections
+    // count, too: a daemon without authentication may close the connection at the first request.
     const bool is_refusal = answer == Answer::refused;
     if (is_refusal || !was_authenticated_)
         ++failures_;
@@ -114,17 +114,17 @@ void Connection::take_answer(Answer answer) {
                         .arg(was_authenticated_ ? " after auto-reconnect" : ""));
     } else if (answer == Answer::late) {
         retry_.start();
-    } // else the connection is lost, and the next one comes here again
+    } // otherwise the connection was lost, and authenticates again after the reconnect
 }
 
 bool Connection::is_open() const {
     return ipcon_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
 }
 
-// The connection itself is no help here: it says "disconnected" until it begins to reconnect, on another thread.
+// Ignores the state of ipcon_, which is "disconnected" until its callback thread starts to reconnect.
 void Connection::cb_disconnected() {
     if (state_ == State::disconnected || state_ == State::connecting)
-        return; // the user has left that connection already
+        return; // the user has already disconnected
     if (is_hopeless()) {
         end_connection();
         emit failed("Stopped automatic reconnecting due to multiple connection errors in a row.");
@@ -133,7 +133,7 @@ void Connection::cb_disconnected() {
     }
 }
 
-// Four losses within a second.
+// Returns true at the fourth loss within a second.
 bool Connection::is_hopeless() {
     const auto now = std::chrono::steady_clock::now();
     if (disconnect_times_.size() == 3 && now - disconnect_times_.front() < 1s) {
@@ -168,7 +168,7 @@ void Connection::count_auto_reconnects(int count) {
 }
 
 void Connection::set_state(State state) {
-    retry_.stop(); // it belongs to the connection that was
+    retry_.stop(); // a pending retry belongs to the previous state
     state_ = state;
     emit state_changed();
 }

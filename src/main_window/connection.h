@@ -11,13 +11,13 @@
 
 struct Failure;
 
-// The connection to the daemon as its user sees it. Connects without blocking the window, authenticates, finds the
-// devices, and gives up reconnecting when that leads nowhere.
+// The connection to the daemon as the user sees it. Connects without blocking the GUI thread, authenticates, finds the
+// devices, and stops reconnecting if the connection is lost again and again.
 class Connection : public QObject {
     Q_OBJECT
 
 public:
-    enum class State { disconnected, connecting, connected, pending }; // pending: lost, and reconnecting by itself
+    enum class State { disconnected, connecting, connected, pending }; // pending: lost, reconnecting automatically
 
     Connection();
 
@@ -29,8 +29,8 @@ public:
 
 signals:
     void state_changed();
-    void established(const HostInfo &host); // as the user wanted
-    void disconnecting();                   // all devices are about to go
+    void established(const HostInfo &host); // at the request of the user, not after a reconnect
+    void disconnecting();                   // all devices are about to be removed
     void enumerated(const Identity &identity, int enumeration_type);
     void auto_reconnects_changed(int count); // since the user connected
     void failed(const QString &text);
@@ -53,8 +53,8 @@ private:
     State state_ = State::disconnected;
     int auto_reconnects_ = 0;
     bool was_authenticated_ = false; // since the user connected
-    int failures_ = 0;               // to authenticate, in a row
+    int failures_ = 0;               // consecutive authentication failures
     QTimer retry_;
-    std::vector<std::chrono::steady_clock::time_point> disconnect_times_; // the last ones that nobody asked for
-    IPConnection ipcon_;                                                  // last, because its callbacks use the rest
+    std::vector<std::chrono::steady_clock::time_point> disconnect_times_; // the last unexpected ones
+    IPConnection ipcon_;                                                  // declared last: its callbacks use the rest
 };

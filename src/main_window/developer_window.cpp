@@ -10,7 +10,7 @@
 #include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
 
-// A call that is on its way may hold a device for as long as that.
+// A pending call may keep a device alive for this long.
 static constexpr int LONGEST_CALL_MS = 3000;
 
 DeveloperWindow::DeveloperWindow(QWidget *parent) : ToolWindow(parent) {

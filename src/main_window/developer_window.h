@@ -10,9 +10,9 @@
 
 class PluginBase;
 
-// Tells whether devices leave anything behind when they go. It watches every tab and its device from when it was made,
-// and sweeps a while after each change: what is gone by then, polling threads included, counts as collected, a device
-// that outlives its tab as uncollectable.
+// Detects what removed devices leave behind. Watches tabs and their devices from its creation on, and sweeps some time
+// after each change: tabs destroyed along with their device, and ended polling threads, count as collected, devices
+// that outlive their tab as uncollectable.
 class DeveloperWindow final : public ToolWindow {
 public:
     explicit DeveloperWindow(QWidget *parent);

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int TURN_MS = 30;
-constexpr size_t WAITING_LIMIT = 10000; // no daemon has more devices, but one may announce them without end
+constexpr size_t WAITING_LIMIT = 10000; // no daemon has more devices, but a faulty one may announce them endlessly
 
 Version to_version(const std::array<uint8_t, 3> &version) {
     return {version[0], version[1], version[2]};
@@ -25,7 +25,7 @@ QString get_position(const Identity &identity) {
     return QString(QLatin1Char(identity.position)).toLower();
 }
 
-// Another device has taken over the UID, or the device was moved or flashed.
+// Returns true if another device has taken over the UID, or if the device was moved or flashed.
 bool is_stale(const DeviceInfo &info, const Identity &identity) {
     const bool has_known_version =
         info.firmware_version_installed->is_known() && info.device_identifier != QuorbOXA::DEVICE_IDENTIFIER;
@@ -59,7 +59,7 @@ void DeviceTabs::take_turn() {
     QElapsedTimer elapsed;
     elapsed.start();
     while (elapsed.elapsed() < TURN_MS) {
-        if (!leaving_.empty()) { // first, since the same devices may be waiting
+        if (!leaving_.empty()) { // first, since the same devices may be queued again
             delete leaving_.front();
             leaving_.pop_front();
         } else if (!waiting_.empty() && !held_) {
@@ -75,7 +75,7 @@ void DeviceTabs::take_turn() {
     }
 }
 
-// Unless the user looks at something else by now.
+// Does nothing if the user has switched to another tab.
 void DeviceTabs::go_back() {
     if (paused_ || return_to_.isEmpty())
         return;
@@ -89,7 +89,7 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
         return;
     const QString uid = QString::fromStdString(identity.uid);
     if (uid == Inventory::UID_QUORBV || uid == Inventory::UID_QUORBD)
-        return; // no device's
+        return; // these stand for programs, not for devices
     if (enumeration_type == IPConnection::ENUMERATION_TYPE_DISCONNECTED)
         return remove_device_tab(uid);
 
@@ -97,7 +97,7 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
     if (info && is_stale(*info, identity)) {
         if (tab_widget_->currentWidget() == info->tab_window) {
             return_to_ = uid;
-            tab_widget_->setCurrentWidget(setup_page_); // and not the tab beside it
+            tab_widget_->setCurrentWidget(setup_page_); // or the adjacent tab would be shown
         }
         remove_device_info(uid);
         info = nullptr;
@@ -132,7 +132,7 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
     info->plugin->resume_plugin();
 }
 
-// Devices come in any order, so the parent may be there already, or some of the children.
+// Devices are enumerated in any order, so the parent or some of the children may already be known.
 void DeviceTabs::link(const std::shared_ptr<DeviceInfo> &info) {
     const auto parent = inventory().get_device_info(info->connected_uid);
     if (parent && parent != info && !info->connected_uid->isEmpty())
@@ -171,7 +171,7 @@ void DeviceTabs::remove_device_tab(const QString &uid) {
     remove_device_info(uid);
 }
 
-// Later, because this may have been called by a button of the tab.
+// Deletes the tab later, since one of its buttons may have called this.
 void DeviceTabs::remove_device_info(const QString &uid) {
     take_device(uid)->deleteLater();
 }
@@ -180,7 +180,7 @@ TabWindow *DeviceTabs::take_device(const QString &uid) {
     const auto info = inventory().get_device_info(uid);
     TabWindow *tab_window = info->tab_window;
     if (tab_window->findChild<QDrag *>())
-        QDrag::cancel(); // it waits in the widget in which it began
+        QDrag::cancel(); // its event loop runs in the tab
     info->plugin->stop_plugin();
     info->plugin->destroy_plugin(); // docks a detached tab
     tab_widget_->removeTab(tab_widget_->indexOf(tab_window));
@@ -193,7 +193,7 @@ void DeviceTabs::reset_view() {
     waiting_.clear();
     return_to_.clear();
     tab_widget_->setCurrentWidget(setup_page_);
-    for (int i = 0; i < tab_widget_->count(); ++i) // each removal lays out the visible ones
+    for (int i = 0; i < tab_widget_->count(); ++i) // hidden first, since each removal lays out the visible tabs
         tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);
     for (const auto &info : inventory().get_device_infos())
         leaving_.emplace_back(take_device(info->uid));
@@ -215,7 +215,7 @@ void DeviceTabs::pause() {
         return_to_ = shown->device_info()->uid;
     for (const auto &info : inventory().get_device_infos())
         info->plugin->pause_plugin();
-    tab_widget_->setCurrentWidget(setup_page_); // which tells what is going on
+    tab_widget_->setCurrentWidget(setup_page_); // which shows the state of the connection
     enable_tabs(false);
 }
 

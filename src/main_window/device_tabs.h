@@ -12,25 +12,25 @@
 #include "plugin_system/plugin_manager.h"
 #include "widgets/long_tab_widget.h"
 
-// The connected devices: turns what the connection finds into records, and gives each device its tab. The tab that is
-// shown runs, the others rest.
+// Manages the connected devices: creates a record and a tab for each one that the connection enumerates. Of the docked
+// tabs, only the current one runs.
 class DeviceTabs : public QObject {
     Q_OBJECT
 
 public:
-    // The first tab is no device's, and comes to the front when the shown device goes.
+    // The first tab of tab_widget is the setup page, which is shown when a device is removed.
     DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon);
 
-    // Devices answer all at once, and building a tab takes its time, as does deleting one: they are taken in turns
-    // between which the window stays alive.
+    // Queues the device. All devices answer at once, and it takes time to create and delete tabs. This is done in short
+    // turns, so that the window stays responsive.
     void enumerated(const Identity &identity, int enumeration_type);
-    void hold(bool held); // leaves them waiting: a device that is being flashed restarts, and isn't a new one
+    void hold(bool held); // pauses the queue: a device that is being flashed restarts, but isn't new
 
     PluginBase *show_plugin(const QString &uid);
     void remove_device_tab(const QString &uid);
     void reset_view();
 
-    // Devices rest while the connection is lost, and the tab that was shown comes back with it.
+    // All tabs are paused while the connection is lost. resume() also shows the tab again that was open before.
     void pause();
     void resume();
 
@@ -44,7 +44,7 @@ private:
     void link(const std::shared_ptr<DeviceInfo> &info);
     void connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child);
     void remove_device_info(const QString &uid);
-    TabWindow *take_device(const QString &uid); // which nobody sees any more
+    TabWindow *take_device(const QString &uid); // returns its hidden tab, which the caller has to delete
     void tab_changed(int index);
     void enable_tabs(bool enable);
 
@@ -53,10 +53,10 @@ private:
     IPConnection &ipcon_;
     const PluginManager plugin_manager_;
     std::deque<std::pair<Identity, int>> waiting_;
-    std::deque<QPointer<TabWindow>> leaving_; // of devices that are gone
+    std::deque<QPointer<TabWindow>> leaving_; // tabs of removed devices, to be deleted
     QTimer turn_;
-    QPointer<PluginBase> current_plugin_; // the running one of the docked tabs
-    QString return_to_; // the device that was shown when the connection was lost, or that came back changed
+    QPointer<PluginBase> current_plugin_; // the docked tab that is running
+    QString return_to_; // UID of the device to show again after it has changed or the connection was lost
     bool paused_ = false;
     bool held_ = false;
 };

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int EXTENSION_ROLE = VersionTree::FIRST_FREE_ROLE; // index of the extension, in its own row only
-constexpr int UPDATE_COLUMN = 4;                             // shown while there is any
+constexpr int UPDATE_COLUMN = 4;                             // shown only if there are updates
 
 bool has_software_update(const QuorbOXAInfo &board) {
     const auto is_outdated = [](const auto &bindings) { return bindings->has_update(); };
@@ -57,7 +57,7 @@ void DeviceTree::update_tree_view() {
     emit updated(any_update_);
 }
 
-// The tree is shown whenever the program has connected.
+// The tree is shown after each connect, so the devices get time to answer before it lists reasons.
 void DeviceTree::showEvent(QShowEvent *event) {
     VersionTree::showEvent(event);
     show_reasons(false);
@@ -75,7 +75,7 @@ void DeviceTree::wait_for_devices() {
     }
 }
 
-// Screen readers find nothing in a tree but its cells.
+// Screen readers only find the cells of a tree, not the label in it.
 void DeviceTree::show_reasons(bool show) {
     no_device_->setVisible(show);
     setAccessibleDescription(show ? QTextDocumentFragment::fromHtml(no_device_->text()).toPlainText() : "");

@@ -6,8 +6,8 @@
 #include "core/device_info.h"
 #include "widgets/version_tree.h"
 
-// All devices below the boards that they are attached to, with their versions and updates. While there are none, it
-// says what may be the reason.
+// Tree of all devices, below the boards that they are attached to, with their versions and updates. If no device
+// answers, it lists possible reasons.
 class DeviceTree : public VersionTree {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ public:
     DeviceTree();
 
     void update_tree_view();
-    void update_soon() { refresh_timer_.start(); } // once for a burst of changes
+    void update_soon() { refresh_timer_.start(); } // debounces bursts of changes
 
 signals:
     void device_activated(const QString &uid);

@@ -11,9 +11,9 @@ template <class Result, class... Arguments> static Result call_x11(const char *n
     return function ? function(arguments...) : Result();
 }
 
-// Whether an X display has about 96 dots per inch, and neither a resource nor a settings daemon asks for another size
-// of the texts. It tells its own in whole millimetres, of which Qt would make a scale of 1.001, and lines get lost
-// between the dots.
+// Returns true if an X display has about 96 dpi, and neither an X resource nor a settings daemon sets another text
+// size. X rounds the size of the display to millimetres, from which Qt would compute a scale such as 1.001, and thin
+// lines would get lost between the pixels.
 static bool has_usual_size() {
     if (!qEnvironmentVariableIsSet("DISPLAY") || qgetenv("QT_QPA_PLATFORM").startsWith("wayland"))
         return false;
@@ -30,8 +30,8 @@ static bool has_usual_size() {
     return !is_chosen && std::abs(width * 25.4 / std::max(width_mm, 1) - 96) < 12;
 }
 
-// On Wayland Qt 5 ends the process at once when the display is lost, even while a device is being written. Screen
-// readers find nothing there either, and GNOME's file dialogs vanish behind the windows. Those desktops have X, too.
+// On Wayland, Qt 5 exits at once when the display is lost (even while a device is being flashed), screen readers don't
+// work, and GNOME's file dialogs disappear behind the windows. Wayland desktops support X11, too.
 static void prefer_x11() {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && qEnvironmentVariableIsSet("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");

@@ -1,5 +1,5 @@
 #pragma once
 
-// Lets pictures, dials and distances grow with the texts, as the desktop wants them, also by a half or a quarter. Call
-// it before there is an application object.
+// Scales images, dials and spacing like text, by the scale factor of the desktop, including fractions such as 1.25.
+// Call it before creating the application object.
 void follow_display_scale();

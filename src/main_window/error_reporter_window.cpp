@@ -37,7 +37,7 @@ ErrorReporter::ErrorReporter(const QString &hint_and_report) : report_(hint_and_
     }
     if (hint_and_report.isEmpty())
         report_ = "An unknown error occurred!";
-    report_ = demangle_all(report_); // a process that died of a signal couldn't do that itself
+    report_ = demangle_all(report_); // a process that is killed by a signal can't do that itself
 
     const QString address = get_address("Support");
     const QString body = "PLEASE ALSO DESCRIBE WHAT YOU TRIED TO DO AT THE TIME THE ERROR OCCURRED.\n\n" + report_;
@@ -110,7 +110,7 @@ void ErrorReporter::closeEvent(QCloseEvent *event) {
 
 int show_error_report(int argc, char **argv) {
     QApplication application(argc, argv);
-    application.setQuitOnLastWindowClosed(false); // it would replace the exit code by 0
+    application.setQuitOnLastWindowClosed(false); // that would set the exit code to 0
     new WindowFilter(&application);
     install_clipboard_converter();
     QFile input;

@@ -3,11 +3,11 @@
 #include <QCheckBox>
 #include <QWidget>
 
-// Shows an error report, which the user can save or send by mail. Its end ends the event loop with the exit code
-// that the crash reporter expects.
+// Shows an error report, which the user can save or send by mail. Closing the window ends the event loop with the exit
+// code that the crash reporter expects.
 class ErrorReporter : public QWidget {
 public:
-    // Text before the first "!!!" is a hint, all after it the report.
+    // The text before the first "!!!" is a hint, the rest is the report.
     explicit ErrorReporter(const QString &hint_and_report);
 
 private:
@@ -21,6 +21,6 @@ private:
     bool quit_program_ = false;
 };
 
-// What main() does instead of everything else when it is started with "--error-report": shows the report that
-// arrives on standard input. Returns the exit code.
+// Runs instead of the viewer if the program is started with "--error-report". Shows the report from standard input and
+// returns the exit code.
 int show_error_report(int argc, char **argv);

@@ -55,7 +55,7 @@ HealthMonitorWindow::HealthMonitorWindow(QWidget *parent, std::function<Clock::t
     setWindowTitle("Health Monitor");
     resize(1150, 500);
 
-    model_.setHorizontalHeaderLabels(HEADER); // the arrow needs its column
+    model_.setHorizontalHeaderLabels(HEADER); // the sort indicator needs its column
     proxy_.setSourceModel(&model_);
     tree_->setObjectName("tree_health");
     tree_->setAccessibleName("Health of the devices");
@@ -138,7 +138,7 @@ void HealthMonitorWindow::poll() {
     read_next(waiting);
 }
 
-// Each read is queued when the one before has ended, so that no device tab has to wait for a whole round.
+// Queues one read at a time, so that no device tab has to wait for a whole round.
 void HealthMonitorWindow::read_next(const std::shared_ptr<QStringList> &waiting) {
     while (!waiting->isEmpty()) {
         const QString uid = waiting->takeFirst();
@@ -176,7 +176,7 @@ void HealthMonitorWindow::take(const QString &uid, const QStringList &metrics) {
 }
 
 void HealthMonitorWindow::show_health(const QString &uid) {
-    const Row row = rows_.value(uid); // empty when the device has gone meanwhile
+    const Row row = rows_.value(uid); // empty if the device has been removed meanwhile
     for (const auto &[column, value] : health_[uid].values) {
         if (column >= row.size())
             break;

@@ -14,8 +14,7 @@
 #include "widgets/devices_proxy_model.h"
 #include "widgets/tool_window.h"
 
-// Shows how well each device is connected: its link errors, and how often it didn't tell them. What has just changed is
-// bold.
+// Shows the link errors of each device, and how often reading them has failed. Values that have just changed are bold.
 class HealthMonitorWindow final : public ToolWindow {
 public:
     using Clock = std::chrono::steady_clock;
@@ -32,7 +31,7 @@ private:
         QString text;
         Clock::time_point changed;
     };
-    // Kept for devices that are gone, too, as they may come back.
+    // Also kept for devices that are disconnected, since they may come back.
     struct Health {
         int metric_errors = 0;
         std::map<int, Value> values; // by column
@@ -56,8 +55,8 @@ private:
     QStandardItemModel model_;
     DevicesProxyModel proxy_;
     QTreeView *const tree_ = new QTreeView;
-    bool has_metrics_ = false;  // any of the devices
-    bool has_new_rows_ = false; // whose values aren't there yet
+    bool has_metrics_ = false;  // at least one device counts link errors
+    bool has_new_rows_ = false; // whose values haven't been read yet
     QTimer poll_timer_;
-    std::weak_ptr<QStringList> round_; // UIDs of the devices still to be asked; held by the call that is on its way
+    std::weak_ptr<QStringList> round_; // UIDs of the devices still to be read; owned by the pending call
 };

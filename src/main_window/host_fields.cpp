@@ -14,7 +14,7 @@ HostFields::HostFields(std::vector<HostInfo> host_infos, QWidget *parent)
     label_default_port_->setObjectName("label_default_port");
     combo_host_->setObjectName("combo_host");
     combo_host_->setEditable(true);
-    combo_host_->setCompleter(nullptr); // it would make another host of "10.0.0.1"
+    combo_host_->setCompleter(nullptr); // it would complete "10.0.0.1" to another known host
     combo_host_->setInsertPolicy(QComboBox::NoInsert);
     combo_host_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     combo_host_->setMinimumContentsLength(12);
@@ -65,7 +65,7 @@ HostInfo HostFields::choose() {
     return read_fields();
 }
 
-// The chosen one, if there are several of that name: each has its port.
+// Prefers the selected row: several rows may have the same host, but different ports.
 int HostFields::find_row(const QString &host) const {
     const int current = combo_host_->currentIndex();
     return current >= 0 && host_infos_[current].host == host ? current : combo_host_->findText(host);
@@ -97,7 +97,7 @@ void HostFields::update_current_host_info() {
     const int index = combo_host_->currentIndex();
     if (host_index_changing_ || index < 0)
         return;
-    // While a new name is being typed, the row of the host before is still the current one.
+    // While a new name is being typed, the row of the previous host is still the current one.
     const HostInfo fields = read_fields();
     if (fields.host == host_infos_[index].host)
         host_infos_[index] = fields;

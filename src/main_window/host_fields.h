@@ -10,18 +10,18 @@
 
 #include "core/host_infos.h"
 
-// Where to connect to, and how. Edits the list of known hosts: each keeps the port and the secret that belong to it.
+// Input fields for the host to connect to. They edit the list of known hosts, each with its own port and secret.
 class HostFields : public QWidget {
     Q_OBJECT
 
 public:
     explicit HostFields(std::vector<HostInfo> host_infos, QWidget *parent = nullptr);
 
-    // What to connect to. The name of a known host brings its own port and secret, however it was entered.
+    // Returns the host to connect to. The port and secret of a known host are used even if its name was typed.
     HostInfo choose();
     const std::vector<HostInfo> &host_infos() const { return host_infos_; } // the most recent first
 
-    // What has been connected to becomes the first host of the list, a new one included.
+    // Makes the connected host the first one in the list. Adds it if it is new.
     void move_to_front(const HostInfo &connected);
     void set_editable(bool editable);
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int GAP = 20;
 
-// The first bar is always there, "More" shows the others.
+// The first bar is always visible, "More" shows the others.
 class InfoBar {
 public:
     explicit InfoBar(QVBoxLayout *layout) : layout_(layout) {}
@@ -31,11 +31,11 @@ public:
             auto *bar = new QWidget;
             auto *widgets = new QHBoxLayout(bar);
             widgets->setContentsMargins({});
-            if (!bars_.empty()) // to show one that isn't in the layout yet would open a window
+            if (!bars_.empty()) // no setVisible(): showing a bar without a parent opens a window
                 bar->hide();
             layout_->insertWidget(bars_.size(), bar);
             bars_.push_back(bar);
-            if (bars_.size() > 2) // the first two begin with what is known of the device
+            if (bars_.size() > 2) // the first two begin with properties of the device
                 widgets->addStretch();
         }
         return static_cast<QHBoxLayout *>(bars_[index]->layout());
@@ -67,7 +67,7 @@ QLabel *add_text(QHBoxLayout *row, const QString &title, const QString &text) {
     return label;
 }
 
-// One of several settings, or one that is on or off.
+// Adds a selector for the actions, or without a label, a check box for the first one.
 void add_config(QHBoxLayout *row, const InfoBarEntry &entry) {
     if (entry.actions.isEmpty())
         return;

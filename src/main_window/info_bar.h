@@ -6,5 +6,5 @@ class DeviceInfo;
 class LongTabWidget;
 class TabWindow;
 
-// Puts a device's tab into its window, below a bar with what is known of the device and what every tab offers there.
+// Puts the tab of a device into its window, below a bar with the properties, settings and actions of the device.
 TabWindow *create_tab_window(LongTabWidget *tab_widget, const std::shared_ptr<DeviceInfo> &info);

@@ -30,7 +30,7 @@
 
 using namespace std::chrono_literals;
 
-static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // its status message
+static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // ID of its status message
 
 template <class Window> Window *MainWindow::find_tool_window() const {
     for (ToolWindow *known : tool_windows_) {
@@ -71,7 +71,7 @@ MainWindow::MainWindow(const Tools &tools)
     follow_devices();
     build_options();
     build_tools();
-    // Selectors and the tabs within a tab would keep these keys to themselves.
+    // Shortcuts, because selectors and nested tab widgets would consume these keys.
     for (const auto &[keys, step] : {std::pair("Ctrl+Tab", 1), {"Ctrl+Shift+Tab", -1}})
         connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this,
                 [this, step = step] { show_next_tab(step); });
@@ -81,11 +81,11 @@ MainWindow::MainWindow(const Tools &tools)
 
 MainWindow::~MainWindow() {
     shut_down();
-    // Whatever may still use the connection goes before it does.
+    // Destroyed first, since they may still use the connection.
     delete device_tabs_;
     qDeleteAll(tool_windows_);
     delete takeCentralWidget();
-    end_background_work(); // what has begun since
+    end_background_work(); // work may have started since shut_down()
     set_main_window(nullptr);
 }
 
@@ -166,7 +166,7 @@ void MainWindow::show_next_tab(int step) {
     int index = tab_widget_->currentIndex();
     do
         index = (index + step + count) % count;
-    while (!tab_widget_->isTabEnabled(index)); // the setup page always is
+    while (!tab_widget_->isTabEnabled(index)); // the setup page is always enabled
     tab_widget_->setCurrentIndex(index);
 }
 
@@ -312,7 +312,7 @@ void MainWindow::hack_to_remove_oxa_quorb_tab(const QString &uid) {
 }
 
 void MainWindow::update_tree_view() {
-    setup_page_->tree_devices->update_soon(); // every board asks for it when it has answered
+    setup_page_->tree_devices->update_soon(); // every board calls this after it has answered
 }
 
 void MainWindow::closeEvent(QCloseEvent *event) {
@@ -328,11 +328,11 @@ void MainWindow::closeEvent(QCloseEvent *event) {
     QApplication::quit();
 }
 
-// May begin anew while it runs: a step that uses the display may find it lost, and that ends the program, too.
+// May be called again while it is running: a step that uses the display may find it lost, which also ends the program.
 void MainWindow::shut_down() {
     if (shut_down_)
         return;
-    // The rest may take seconds: a device is being written, or doesn't answer.
+    // The rest may take seconds if a device is being flashed or doesn't answer.
     if (isVisible()) {
         hide();
         for (QWidget *window : QApplication::topLevelWidgets())
@@ -345,8 +345,8 @@ void MainWindow::shut_down() {
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();
-    // Last, since somebody may have to unlock the store of secrets first. On a thread of its own the saving goes on if
-    // the display is lost meanwhile. From then on, whoever looks for events here ends the process.
+    // Last, since the user may have to unlock the keyring first. Saving has its own thread, so that it continues if the
+    // display is lost meanwhile. After that, processing events would end the process.
     if (!saving_.valid())
         saving_ =
             std::async(std::launch::async, [hosts = setup_page_->host_fields->host_infos()] { set_host_infos(hosts); });
@@ -358,7 +358,7 @@ void MainWindow::shut_down() {
 }
 
 bool MainWindow::eventFilter(QObject *watched, QEvent *event) {
-    // Tabs can be dragged to other places.
+    // The cursor shows that tabs can be moved.
     if (event->type() == QEvent::MouseButtonPress && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
         tab_widget_->tabBar()->setCursor(Qt::SizeHorCursor);
     else if (event->type() == QEvent::MouseButtonRelease)

@@ -16,7 +16,7 @@ class SetupPage;
 
 template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
 
-// What reaches out to the maker's server. Tests bring their own.
+// Factories for the objects that access the manufacturer's server. Tests pass their own.
 struct Tools {
     std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search =
         [](auto fetched) { return std::make_unique<LatestFWVersionFetcher>(std::move(fetched)); };
@@ -31,8 +31,8 @@ public:
     explicit MainWindow(const Tools &tools = {});
     ~MainWindow() override;
 
-    // Saves what the user wants kept and ends everything that runs, whichever way the program ends. Devices that are
-    // being written are finished first.
+    // Saves the known hosts, disconnects and ends all background work, after waiting for devices that are being
+    // flashed. Called however the program ends.
     void shut_down();
 
     QWidget *widget() override { return this; }
@@ -64,7 +64,7 @@ private:
     void fw_versions_fetched(const UpdateSearch::Result &result);
     void show_search_error(int error);
 
-    // Tool windows are made when they are first opened, and then kept.
+    // Tool windows are created when they are first opened, and then kept.
     template <class Window> Window *find_tool_window() const;
     template <class Window>
     Window *open_tool_window(const ToolFactory<Window> &make = [](QWidget *parent) { return new Window(parent); });
@@ -78,9 +78,9 @@ private:
     SetupPage *const setup_page_;
     DeviceTabs *device_tabs_;
     std::vector<ToolWindow *> tool_windows_;
-    QPointer<QWidget> focus_before_connecting_; // a disabled window forgets it
+    QPointer<QWidget> focus_before_connecting_; // a disabled window loses its focus
     QString last_status_message_id_;
     int oxa_session_losts_ = 0;
-    std::future<void> saving_; // of the hosts
+    std::future<void> saving_; // saves the known hosts
     bool shut_down_ = false;
 };

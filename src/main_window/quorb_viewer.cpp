@@ -8,7 +8,7 @@
 #include "widgets/window_filter.h"
 
 QuorbViewer::QuorbViewer(int &argc, char **argv) : QApplication(argc, argv) {
-    std::setlocale(LC_NUMERIC, "C"); // Qt takes the user's locale, in which C functions may write "1,5"
+    std::setlocale(LC_NUMERIC, "C"); // Qt sets the user's locale, with which C functions may write "1,5"
     new WheelFilter(this);
     new WindowFilter(this);
     setWindowIcon(load_pixmap("quorbv-icon.png"));

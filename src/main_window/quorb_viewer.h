@@ -2,8 +2,7 @@
 
 #include <QApplication>
 
-// The application object. An exception that leaves an event handler goes to the crash reporter, and the program lives
-// on.
+// The application object. Exceptions thrown by event handlers go to the crash reporter, and the program continues.
 class QuorbViewer : public QApplication {
 public:
     QuorbViewer(int &argc, char **argv);

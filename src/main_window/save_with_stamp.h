@@ -3,7 +3,7 @@
 #include <QIODevice>
 #include <QWidget>
 
-// Lets the user save a report. The dialog proposes the name with the present time in place of "%1", in the home
-// directory. A message that it failed begins with the given text.
+// Lets the user save a report. The dialog proposes name in the home directory, with "%1" replaced by the current time.
+// If saving fails, the error message begins with the text in failure.
 void save_with_stamp(QWidget *parent, const QString &title, const QString &name, const QByteArray &report,
                      const QString &failure, QIODevice::OpenMode mode = {});

@@ -10,7 +10,7 @@
 
 namespace {
 
-// It wraps, so that the column doesn't widen when it appears.
+// The label wraps, so that the column doesn't widen when it appears.
 QLabel *make_count(const QString &name) {
     auto *count = new QLabel;
     count->setObjectName(name);

@@ -13,7 +13,7 @@
 class DeviceTree;
 class HostFields;
 
-// The first tab: where to connect to, the options and tools, and beside them the connected devices.
+// The first tab, with the host, options and tools on the left and the connected devices on the right.
 class SetupPage : public QWidget {
     Q_OBJECT
 

@@ -15,7 +15,7 @@ std::function<void(const char *)> handle;
 
 BOOL WINAPI handle_console_event(DWORD) {
     deliver(receiver, [] { handle(ASKED_TO_END); });
-    Sleep(INFINITE); // the process ends when this returns
+    Sleep(INFINITE); // the process ends when this function returns
     return TRUE;
 }
 
@@ -44,7 +44,7 @@ namespace {
 
 int signal_pipe[2];
 
-// Next to nothing is allowed in here, so the event loop does the work.
+// A signal handler may do next to nothing, so the event loop does the work.
 void handle_signal(int signal) {
     const char number = char(signal);
     [[maybe_unused]] const auto written = write(signal_pipe[1], &number, 1);
@@ -52,7 +52,7 @@ void handle_signal(int signal) {
 
 void set_handler(void (*handler)(int)) {
     for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
-        // "nohup" lets a program live on when its terminal is closed.
+        // "nohup" ignores SIGHUP, so that the program survives when its terminal is closed.
         if (std::signal(signal, handler) == SIG_IGN && signal == SIGHUP)
             std::signal(signal, SIG_IGN);
     }

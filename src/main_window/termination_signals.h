@@ -4,8 +4,8 @@
 
 #include <QObject>
 
-// Calls the handler in the GUI thread when the process is asked to end: Ctrl+C in a terminal, the end of the
-// terminal, or that of the session. It gets the signal's name.
+// Calls handler in the GUI thread when the process is asked to end: by Ctrl+C, or because its terminal was closed or
+// the session ends. The handler receives the name of the signal.
 class TerminationSignals : public QObject {
 public:
     TerminationSignals(QObject *parent, std::function<void(const char *signal)> handler);

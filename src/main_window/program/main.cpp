@@ -25,25 +25,25 @@
 
 namespace {
 
-// All of it has to be known before there is an application object.
+// Has to be called before the application object is created.
 void choose_attributes() {
     follow_display_scale();
-    QApplication::setAttribute(Qt::AA_DisableWindowContextHelpButton); // a "?" that has nothing to say
-    QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // the 3D views load OpenGL when there are any
+    QApplication::setAttribute(Qt::AA_DisableWindowContextHelpButton); // a "?" without any help behind it
+    QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // only 3D views load OpenGL
 }
 
-// Nothing can end a thread of Qt that still looks up a name or connects to a server. The end of main() would destroy
-// what it uses.
+// Qt's threads can't be interrupted while they look up a name or connect to a server. Returning from main() would
+// destroy objects that they use.
 [[noreturn]] void end_process(int status) {
     std::fflush(nullptr);
     std::_Exit(status);
 }
 
-// Qt and Xlib call exit() when they lose the display, which is often the first that the program sees of a log-out. That
-// destroys what belongs to this thread before anything else, so all the rest still works.
+// Qt and Xlib call exit() when they lose the display, which is often the first sign of a log-out. exit() destroys the
+// objects of this thread first, so everything else still works in the destructor.
 struct EndWithoutDisplay {
     ~EndWithoutDisplay() {
-        // What uses the display from now on would call exit() again, if only for another cursor.
+        // Anything that uses the display from now on, even to change the cursor, would call exit() again.
         for (QWindow *shown : QGuiApplication::allWindows())
             shown->destroy();
         if (window) {
@@ -56,18 +56,18 @@ struct EndWithoutDisplay {
     const QPointer<MainWindow> window;
 };
 
-// The program ends with its window, with a signal, or with the display. All three go through shut_down().
+// The program ends when its window is closed, by a signal, or when it loses the display. All three call shut_down().
 void end_properly(MainWindow &window) {
     new TerminationSignals(&window, [&window](const char *signal) {
         window.shut_down();
         std::printf("Received %s, shutting down.\n", signal);
         QApplication::quit();
-        // Only comes if a loop goes on that isn't Qt's: GTK asks in one whether to replace a file.
+        // Only runs if a foreign event loop continues: GTK has one when it asks whether to replace a file.
         QTimer::singleShot(0, [] { end_process(0); });
     });
 
     thread_local const EndWithoutDisplay end{&window};
-    // GTK, which GNOME's file dialogs bring along, makes Xlib end the process at once instead.
+    // GTK, loaded for GNOME's file dialogs, makes Xlib end the process at once. Restore the default: exit().
     if (QGuiApplication::platformName() == "xcb") {
         if (const auto set_handler = QLibrary::resolve("X11", 6, "XSetIOErrorHandler"))
             reinterpret_cast<void *(*)(void *)>(set_handler)(nullptr);
@@ -88,7 +88,7 @@ int run(int &argc, char **argv) {
     end_properly(window);
     window.show();
     splash.finish(&window);
-    // Whoever ends the program while the splash screen waits for the window ends it before it runs.
+    // If the program was ended while the splash screen waited for the window, the event loop must not start any more.
     return window.isVisible() ? QApplication::exec() : 0;
 }
 
