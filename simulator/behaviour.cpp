@@ -11,7 +11,7 @@ auto &behaviours() {
     return all;
 }
 
-// A stand-in with a misspelled kind would never be asked, and its device would answer 0 for ever.
+// Throws if a behaviour has a misspelled kind. It would never be applied, and the device would always answer 0.
 bool check_kinds() {
     for (const auto &[kind, equip] : behaviours()) {
         if (!kind.empty() &&

@@ -24,7 +24,7 @@ bool has_threshold(const json &settings) {
     return std::string_view("oi<>").find(option) != std::string_view::npos;
 }
 
-// Where a value has several components each may have limits of its own, and one of them suffices.
+// Returns whether any component of the value reaches the threshold. Each of them may have its own limits.
 bool is_reached(const json &settings, std::string_view settings_form, std::span<const uint8_t> values,
                 std::string_view values_form) {
     if (!has_threshold(settings))
@@ -77,7 +77,7 @@ void CallbackSchedule::configure(const Rule &rule, const Bytes &arguments) {
     json period = settings.is_object() ? settings.value("period", json()) : settings;
     if (rule.threshold)
         period = rule.debounce ? device_.get(rule.debounce->name) : json(100);
-    // In the first generation a period without a change is skipped. The main boards always send.
+    // With a "..._callback_period", unchanged values aren't sent. With a plain "..._period", they are.
     bool only_changes = settings.is_object() ? settings.value("value_has_to_change", false)
                                              : function.name.ends_with("_callback_period");
     Running &running = running_[{&rule, arguments}];
@@ -112,7 +112,7 @@ Bytes CallbackSchedule::get_values(const Rule &rule, const Bytes &arguments) con
         Payload payload = json_to_payload(source->second(nullptr), rule.callback->payload);
         return {payload.bytes.begin(), payload.bytes.begin() + payload.size};
     }
-    // A counter would be reset by a flag of 1.
+    // Missing arguments become 0: the reset flag of a counter must not be set.
     Bytes request = arguments;
     request.resize(size_t(payload_size(rule.getter->request)));
     Bytes values = device_.get_answer(*rule.getter, request);

@@ -7,12 +7,12 @@
 
 class SimulatedDevice;
 
-// Sends a device's callbacks by the periods and thresholds that clients configured.
+// Sends the periodic callbacks of a device, with the periods and thresholds that clients have configured.
 class CallbackSchedule {
 public:
     explicit CallbackSchedule(SimulatedDevice &device) : device_(device) {}
 
-    // An answer of the getter has changed: a setting of a callback, or a value that one carries.
+    // Has to be called when an answer of getter changes, which may be the configuration of a callback or its value.
     void changed(const FunctionInfo &getter, const Bytes &arguments);
 
     void clear() { running_.clear(); }
@@ -21,13 +21,13 @@ private:
     using Rule = DeviceRules::PeriodicCallback;
 
     struct Running {
-        Bytes arguments; // the channel, where there are several
+        Bytes arguments; // the channel, if there are several
         json settings;
         EventLoop::Clock::duration period;
         bool only_changes;
         EventLoop::Timer timer{};
         Bytes last{};
-        bool waiting = false; // the last period passed without a reason to fire, so the next change fires at once
+        bool waiting = false; // nothing to send at the end of the last period, so the next change is sent at once
     };
     using Key = std::pair<const Rule *, Bytes>;
 

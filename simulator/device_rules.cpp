@@ -7,7 +7,7 @@
 
 namespace {
 
-// Requests to a main board about one of its module ports, which every board answers without listing them.
+// Functions of a main board for its module ports. All main boards have them, but their tables don't list them.
 constexpr FunctionInfo PORT_FUNCTIONS[] = {
     {248, "write_quorblet_uid", "port:c uid:I", "", RESPONSE_EXPECTED_ALWAYS_TRUE},
     {249, "read_quorblet_uid", "port:c", "I", RESPONSE_EXPECTED_ALWAYS_TRUE},
@@ -132,7 +132,7 @@ DeviceRules::Setter DeviceRules::make_setter(const FunctionInfo &function) const
     if (setter.state)
         return form_types(function.request) == form_types(getter.request) ? setter : Setter();
     setter.exact = form_types(function.request) == form_types(join(getter.request, getter.response));
-    // Otherwise the getter tells more than was set, such as the time that remains.
+    // Otherwise the getter may return additional fields, such as the remaining time.
     bool fits = setter.exact || (has_fields(function.request, getter.request) && !has_field(getter.response, "") &&
                                  has_fields(join(getter.request, getter.response), function.request));
     return fits ? setter : Setter();
@@ -164,7 +164,7 @@ std::optional<DeviceRules::PeriodicCallback> DeviceRules::make_periodic_callback
     if (rule.getter) {
         std::string types = form_types(callback.payload);
         bool whole = types == form_types(join(rule.getter->request, rule.getter->response));
-        // Counters take a flag that resets them.
+        // The getter of a counter takes a reset flag.
         bool counter = form_types(rule.getter->request) == "!" && types == form_types(rule.getter->response);
         if (!whole && !counter)
             rule.getter = nullptr;

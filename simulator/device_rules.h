@@ -7,30 +7,30 @@
 #include <string>
 #include <vector>
 
-// What the names and forms in a kind's tables tell of its behaviour.
+// Behaviour of a device kind, derived from the names and payload forms in its function tables.
 class DeviceRules {
 public:
-    // A function without answer that changes what a getter answers.
+    // A function without an answer that changes the answer of a getter.
     struct Setter {
         const FunctionInfo *getter = nullptr;
-        // For enable_x, disable_x, x_on and x_off: what they store.
+        // The value that enable_x, disable_x, x_on and x_off store.
         std::optional<bool> state;
-        // The request is the getter's request followed by its answer, so that no field needs a look.
+        // The request is the getter's request followed by its answer, so the bytes can be copied without parsing them.
         bool exact = false;
     };
 
-    // A callback that fires by itself as the client configured it.
+    // A callback that is sent periodically, as configured by clients.
     struct PeriodicCallback {
         const CallbackInfo *callback;
-        // Gives the values. Missing when the kind's own file must provide them.
+        // Returns the values. Null if the file of this kind has to provide them.
         const FunctionInfo *getter = nullptr;
-        // Answers a period, or a configuration with a period and perhaps a threshold.
+        // Returns the period, or a configuration with a period and possibly a threshold.
         const FunctionInfo *configuration = nullptr;
-        // In the first generation a callback of its own tells that a threshold is reached.
+        // First-generation modules have a separate callback for reached thresholds.
         const FunctionInfo *threshold = nullptr, *debounce = nullptr;
     };
 
-    // Worked out once for each kind.
+    // Returns the rules of a kind, which are derived only once.
     static const DeviceRules &of(const DeviceClass &device_class);
 
     const FunctionInfo *find_function(int id) const { return functions_[size_t(id)]; }
@@ -50,5 +50,5 @@ private:
     std::vector<PeriodicCallback> periodic_callbacks_;
 };
 
-// "c h h" for "option:c min:H max:H": forms that differ only in names and signs give the same text.
+// Returns the types in a form, without names and signs: "c h h" for "option:c min:H max:H".
 std::string form_types(std::string_view form);

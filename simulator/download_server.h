@@ -6,28 +6,28 @@
 #include <set>
 #include <vector>
 
-// The maker's download server, over plain HTTP:
+// Stand-in for the manufacturer's download server, over plain HTTP:
 //
 //     DownloadServer server;
 //     server.put("/latest_versions.txt", "quorbs:master:2.4.11\n");
-//     server.answer("/all_versions.txt", "HTTP/1.1 500 Broken\r\n\r\n");
+//     server.answer("/all_versions.txt", {"HTTP/1.1 500 Broken\r\n\r\n"});
 //
-// What it doesn't have, it answers with the status 404. Every function may be called from any thread.
+// Requests for other paths get the status 404. All functions may be called from any thread.
 class DownloadServer {
 public:
-    explicit DownloadServer(int port = 0); // 0 takes a free one
+    explicit DownloadServer(int port = 0); // 0 picks a free one
     ~DownloadServer();
 
     std::string address() const; // "http://127.0.0.1:8080"
 
     void put(const std::string &path, const std::string &file) { answer(path, {found(file)}); }
-    // Sends these bytes as they are and closes the connection. Without any it stays silent. The last of several answers
-    // holds for all further requests.
+    // Sets the raw responses to successive requests for path; the last one is repeated. Closes the connection after
+    // each response. An empty one sends nothing and keeps the connection open.
     void answer(const std::string &path, const std::vector<std::string> &answers);
 
-    static std::string found(const std::string &file); // the answer that holds this file
+    static std::string found(const std::string &file); // a response that contains file
 
-    std::vector<std::string> take_requests(); // the paths that were asked for since the last time
+    std::vector<std::string> take_requests(); // the paths requested since the last call
 
 private:
     struct Acceptor;
@@ -40,5 +40,5 @@ private:
     std::unique_ptr<Acceptor> acceptor_;
     std::map<std::string, std::vector<std::string>> answers_;
     std::vector<std::string> requests_;
-    std::set<std::shared_ptr<Connection>> silent_; // which wait for nothing
+    std::set<std::shared_ptr<Connection>> silent_; // connections left open without a response
 };

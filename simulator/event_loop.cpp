@@ -8,7 +8,7 @@
 
 struct EventLoop::Timer::State {
     asio::steady_timer timer;
-    Clock::duration interval; // 0 for once
+    Clock::duration interval; // 0 for a single shot
     std::function<void()> f;
 };
 
@@ -58,7 +58,7 @@ void EventLoop::Timer::wait(const std::shared_ptr<State> &state) {
         state->f();
         if (state->interval == Clock::duration(0) || state.use_count() == 1)
             return;
-        // Counted from the last due time, or slow ticks would add up.
+        // Relative to the last due time, so that delays don't accumulate.
         state->timer.expires_at(state->timer.expiry() + state->interval);
         wait(state);
     });

@@ -10,12 +10,12 @@ namespace asio {
 class io_context;
 }
 
-// A thread on which everything of the simulated daemon happens, so that nothing of it needs a lock.
+// The thread on which a simulated server does all its work, so that its data needs no mutex.
 class EventLoop {
 public:
     using Clock = std::chrono::steady_clock;
 
-    // Goes on until it is destroyed.
+    // Destroying a timer cancels it.
     class Timer {
     public:
         Clock::duration remaining() const;
@@ -31,7 +31,7 @@ public:
     EventLoop();
     ~EventLoop();
 
-    // Runs f on the loop and returns its result, or throws what it throws. Works from any thread, the loop's included.
+    // Runs f on the loop and returns its result or throws its exception. Callable from any thread, even the loop's.
     template <class F> std::invoke_result_t<F> run(F f) {
         auto task = std::make_shared<std::packaged_task<std::invoke_result_t<F>()>>(std::move(f));
         auto result = task->get_future();
@@ -42,7 +42,7 @@ public:
     [[nodiscard]] Timer after(Clock::duration time, std::function<void()> f);
     [[nodiscard]] Timer every(Clock::duration interval, std::function<void()> f);
 
-    // Ends the thread. What still waits never runs.
+    // Ends the thread. Pending calls and timers never run.
     void stop();
 
     asio::io_context &context() { return *context_; }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A head of two bytes for the device, three for the version and two for the sizes; a checksum at the end.
+// Header: two bytes for the device, three for the version and two for the sizes. The checksum is at the end.
 constexpr size_t HEAD = 7, CHECKSUM = 2;
 constexpr uint8_t MAGIC_NUMBER[] = {0x78, 0x56, 0x34, 0x12};
 

@@ -5,8 +5,8 @@
 #include <array>
 #include <optional>
 
-// Firmware for a simulated device: says what it is for, and is filled with noise. Its program ends with the magic
-// number of all firmwares, and behind it the memory is empty up to the last page.
+// Firmware for a simulated device: a valid header, dummy data as the program, and a checksum. The program ends with the
+// magic number of all firmwares and is padded with zeros.
 struct FirmwareImage {
     static constexpr size_t PAGE = 256;
 
@@ -15,10 +15,10 @@ struct FirmwareImage {
     uint8_t pages = 12, program_pages = 10;
 
     Bytes make() const;
-    // From a device's memory; nothing if none was ever written. The content may be damaged all the same.
+    // Reads the header from a device's memory, without checking the content. Returns nothing if the memory is empty.
     static std::optional<FirmwareImage> read(const Bytes &memory);
 
-    // What a device finds wrong with its memory. The numbers are the answers of KVX modules.
+    // Result of checking the memory. The values are those that KVX modules answer.
     enum Fault { NONE, OTHER_DEVICE, NO_MAGIC_NUMBER, WRONG_LENGTH, CRC_MISMATCH };
     static Fault check(const Bytes &memory, int identifier);
 };

@@ -60,7 +60,7 @@ void FlashChip::start() {
 }
 
 uint8_t FlashChip::read_byte(uint32_t address) const {
-    if (reading_uid_ && address - FLASH < 16) // of 128 bits, only the upper half differs between chips
+    if (reading_uid_ && address - FLASH < 16) // the UID has 128 bits, of which the upper half differs between chips
         return address - FLASH < 8 ? 0x20 : uint8_t(uid >> (address - FLASH - 8) * 8);
     if (address - FLASH < flash.size())
         return flash[address - FLASH];
@@ -164,7 +164,7 @@ void FlashChip::write_page(uint32_t page) {
         errors_ |= LOCK_ERROR;
         return;
     }
-    // The older chips lose data unless the flash gets six wait states.
+    // SAM3 chips lose data unless the flash is configured for six wait states.
     const bool too_fast = kind.name.starts_with("SAM3") && (mode_ >> 8 & 0xF) != 6;
     for (uint32_t i = too_fast ? 4 : 0; i < kind.page_size; ++i) {
         const size_t offset = page * kind.page_size + i;

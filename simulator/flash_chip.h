@@ -14,7 +14,7 @@ public:
         uint32_t cidr, exid; // identity registers
         uint32_t pages, page_size, lock_bits;
     };
-    static const Kind &find_kind(std::string_view name); // "SAM4S4C". Throws for one that there isn't
+    static const Kind &find_kind(std::string_view name); // "SAM4S4C"; throws if unknown
     static std::string list_kinds();
 
     enum Command {
@@ -30,10 +30,10 @@ public:
     struct Faults {
         std::optional<Command> never_ready_after;
         std::optional<Command> loses_power_after;
-        std::optional<size_t> dead_byte; // offset in the flash of one that can't be written
-        int gpnvm_errors = 0;            // so many attempts to set a GPNVM bit fail
+        std::optional<size_t> dead_byte; // flash offset of a byte that can't be written
+        int gpnvm_errors = 0;            // number of attempts to set a GPNVM bit that fail
         bool broken_lock = false;        // the first lock bit can't be cleared
-        bool silent = false;             // its monitor takes everything and answers nothing
+        bool silent = false;             // the monitor accepts input, but never answers
     };
 
     explicit FlashChip(const Kind &kind);
@@ -43,16 +43,16 @@ public:
     uint8_t read_byte(uint32_t address) const;
     void write_byte(uint32_t address, uint8_t value);
 
-    // After a reset, and when it has lost its power, the chip runs no monitor until this.
+    // Starts the boot monitor. A reset or a power loss stops it.
     void start();
     bool is_running() const { return running_; }
 
     const Kind kind;
     std::vector<uint8_t> flash;
-    std::vector<bool> locked; // regions
+    std::vector<bool> locked; // by region
     uint32_t gpnvm = 0;       // bit 1: boots from flash
     uint64_t uid = 0x0123456789ABCDEF;
-    std::vector<Command> commands; // that the flash controller has got
+    std::vector<Command> commands; // received by the flash controller
     int resets = 0;
     Faults faults;
 
@@ -64,6 +64,6 @@ private:
 
     std::vector<uint8_t> ram_, latch_;
     uint32_t mode_ = 0, errors_ = 0;
-    int busy_ = 0; // for so many more looks at the status
+    int busy_ = 0; // number of status reads until it is ready
     bool reading_uid_ = false, running_ = true;
 };

@@ -13,13 +13,13 @@ namespace {
 
 constexpr size_t HEADER_SIZE = 8;
 
-// A client that doesn't read is given up at this backlog.
+// Size of the send queue, in bytes, at which a client that doesn't read is disconnected.
 constexpr size_t MAXIMUM_BACKLOG = 64 << 20;
 
 } // namespace
 
 struct PacketServer::Sockets {
-    tcp::socket port_holder; // keeps the port ours while we don't listen
+    tcp::socket port_holder; // reserves the port while the server isn't listening
     tcp::acceptor acceptor;
 };
 

@@ -9,7 +9,7 @@
 
 using Bytes = std::vector<uint8_t>;
 
-// Accepts clients, cuts what they send into packets, and can treat them badly. Everything happens on the event loop.
+// Accepts clients and splits their data into packets. Can also misbehave. Use it only on the event loop's thread.
 class PacketServer {
 public:
     struct Client {
@@ -18,7 +18,7 @@ public:
         Bytes nonce;
     };
 
-    // Port 0 picks a free one. Only this computer can connect.
+    // Port 0 picks a free one. Only clients on this computer can connect.
     PacketServer(EventLoop &loop, int port, std::function<void(Client &, std::span<const uint8_t> packet)> on_packet,
                  std::function<void()> on_clients_changed);
     ~PacketServer();
@@ -33,12 +33,12 @@ public:
     void close_all();
     void listen(bool on);
 
-    // Changes of how the server treats its clients.
+    // Ways in which the server can misbehave.
     struct Manners {
         bool close_after_accepting = false;
         bool stop_reading = false;
-        int split_size = 0; // more than 0: packets leave in pieces of this size, a moment apart
-        int join_count = 0; // more than 0: so many packets leave in one piece
+        int split_size = 0; // if above 0, data is sent in pieces of this size, 1 ms apart
+        int join_count = 0; // if above 0, packets are held back until there are this many
     };
     void set_manners(const Manners &manners);
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-// A pseudo-terminal in place of a serial port. Whoever plays the device reads and writes its far end, and closes that
-// to pull the cable.
+// A pseudo-terminal that stands in for a serial port. The simulated device owns the far end: it reads and writes it,
+// and closes it to simulate an unplugged cable.
 class PseudoSerialPort {
 public:
     PseudoSerialPort();
@@ -15,6 +15,6 @@ public:
     int far_end() const { return far_end_; }
 
 private:
-    int far_end_, near_end_; // the near end is held open, so that the device stays when its client goes
+    int far_end_, near_end_; // the near end is kept open, so that the port outlives its client
     std::string path_;
 };

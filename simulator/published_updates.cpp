@@ -13,7 +13,7 @@ bool takes_archive(const DeviceClass &kind) {
     return kind.find_function("write_firmware");
 }
 
-// Main boards have a firmware, modules a plugin.
+// Only main boards have this function, which writes the firmware (plugin) of a module.
 bool is_main_board(const DeviceClass &kind) {
     return kind.find_function("write_quorblet_plugin");
 }
@@ -27,7 +27,7 @@ std::string firmware_file(const SimulatedDevice &device, const std::array<uint8_
 }
 
 void publish_updates(DownloadServer &server, Simulator &simulator) {
-    std::map<std::string, const SimulatedDevice *> newest; // of each kind
+    std::map<std::string, const SimulatedDevice *> newest; // by kind
     for (const SimulatedDevice *device : simulator.devices()) {
         const DeviceClass &kind = device->device_class();
         if (kind.identifier < 0 || kind.class_name == "QuorbOXA") // nothing is published for them

@@ -99,7 +99,7 @@ void SambaBoard::take(char character) {
     }
 }
 
-// In terminal mode the monitor talks to a person: every answer is a text and ends with a prompt.
+// In terminal mode, which is meant for people, every answer is text and ends with a prompt.
 void SambaBoard::execute() {
     std::string data;
     switch (command_) {

@@ -3,24 +3,24 @@
 #include "simulator/event_loop.h"
 #include "simulator/flash_chip.h"
 
-// A main board in its bootloader: the boot monitor of its chip, at a pseudo-terminal in place of a serial port.
+// A main board in its bootloader: the boot monitor of its chip, on a pseudo-terminal instead of a serial port.
 //
 //     SambaBoard board(FlashChip::find_kind("SAM4S4C"));
 //     flash(board.port(), firmware);
 //     EXPECT_EQ(board.use([](FlashChip &chip) { return chip.flash; }), firmware);
 class SambaBoard {
 public:
-    // What a reset does: the board leaves its bootloader, and the port is gone; or it comes back at the same port.
+    // Effect of a reset: the board leaves its bootloader and the port disappears, or it returns at the same port.
     enum class Reset { leaves, returns };
 
     explicit SambaBoard(const FlashChip::Kind &kind, Reset reset = Reset::leaves);
     ~SambaBoard();
 
-    std::string port(); // "/dev/pts/7"; empty when the board has left
+    std::string port(); // "/dev/pts/7"; empty if unplugged or out of the bootloader
     void unplug();
-    void plug_in(); // once more in its bootloader, with the flash as it was. The port may be another one
+    void plug_in(); // restarts the bootloader, with the flash unchanged; the port may differ
 
-    // Looks at the chip, or changes it, between two commands.
+    // Calls f, which may inspect and change the chip, between two commands.
     template <class F> auto use(F f) {
         return loop_.run([&] { return f(chip_); });
     }
@@ -43,5 +43,5 @@ private:
     bool terminal_mode_ = false;
     char command_ = 0;
     uint32_t address_ = 0, number_ = 0;
-    uint32_t block_left_ = 0; // bytes that are still to come for address_
+    uint32_t block_left_ = 0; // bytes still to be received for address_
 };

@@ -23,7 +23,7 @@ uint32_t to_wire_uid(const std::string &uid) {
     return value > UINT32_MAX ? uid64_to_uid32(value) : uint32_t(value);
 }
 
-// Characters for which a NUL would be no value at all.
+// Returns the initial value of a character field, where NUL would be invalid.
 char get_start_character(std::string_view field) {
     if (field == "option")
         return 'x';
@@ -300,7 +300,7 @@ void SimulatedDevice::receive(PacketServer::Client &client, std::span<const uint
             if (!function->response.empty())
                 payload = to_bytes(json_to_payload(late.answer, function->response));
         } catch (const std::exception &exception) {
-            // A value that the device can't take, or a slip in the kind's file.
+            // An invalid value from the client, or a bug in the file of this kind.
             std::cerr << class_.url_part << ": " << function->name << ": " << exception.what() << std::endl;
             error = 1;
         }
@@ -345,7 +345,7 @@ Bytes SimulatedDevice::get_answer(const FunctionInfo &function, const Bytes &arg
                 return found->second;
         }
     }
-    // A source can't tell what holds for all arguments.
+    // A source can compute the answer only for specific arguments.
     const bool complete = arguments.size() == size_t(payload_size(function.request));
     if (auto source = sources_.find(function.name); complete && source != sources_.end()) {
         json result = source->second(payload_to_json(arguments, function.request));
@@ -383,7 +383,7 @@ void SimulatedDevice::apply(const FunctionInfo &function, const Bytes &request) 
     Bytes arguments, answer;
     if (setter.state) {
         arguments = request;
-        // Where the answer is a number, 0 means on.
+        // If the getter returns a number, 0 means on.
         answer = {uint8_t(getter.response == "!" ? *setter.state : !*setter.state)};
     } else if (setter.exact) {
         auto middle = request.begin() + payload_size(getter.request);
@@ -411,7 +411,7 @@ void SimulatedDevice::changed(const FunctionInfo &getter, const Bytes &arguments
 }
 
 Bytes SimulatedDevice::read_counter(const FunctionInfo &getter, Bytes arguments) {
-    // The last argument of a counter sets it to 0 after it was read.
+    // The last argument of a counter's getter tells whether to reset the counter after reading it.
     bool reset = getter.request.find("reset") != std::string_view::npos && std::exchange(arguments.back(), uint8_t(0));
     Bytes answer = get_answer(getter, arguments);
     if (reset) {
@@ -461,7 +461,7 @@ Bytes SimulatedDevice::make_packet(int function_id, std::span<const uint8_t> pay
 
 void SimulatedDevice::announce(int enumeration_type) {
     Payload payload = json_to_payload(get_identity(), IDENTITY_FORM);
-    if (enumeration_type == ENUMERATION_TYPE_DISCONNECTED) // only the UID is known of a device that is gone
+    if (enumeration_type == ENUMERATION_TYPE_DISCONNECTED) // only the UID of a disconnected device is known
         std::fill(payload.bytes.begin() + 8, payload.bytes.end(), uint8_t(0));
     payload.bytes[size_t(payload.size++)] = uint8_t(enumeration_type);
     simulator_.send_to_all(make_packet(CALLBACK_ENUMERATE, payload));

@@ -12,21 +12,21 @@ class Simulator;
 using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 
-// Where a device sits and what it says of itself.
+// Where a device is plugged in, and its identity.
 struct Placement {
     std::string parent = "0"; // UID of the board that it is plugged into
-    char position = 0;        // port or place in the stack; 0 takes the next free one
+    char position = 0;        // port or position in the stack; 0 picks the next free one
     std::array<uint8_t, 3> firmware = {2, 4, 10}, hardware = {1, 0, 0};
-    int identifier = 0; // when it should be that of another kind
+    int identifier = 0; // overrides the identifier of its kind if not 0
 };
 
-// How a device treats a request.
+// How a device mishandles requests.
 struct Fault {
     bool silent = false;
     milliseconds delay{0};
     int error_code = 0;    // 1 invalid parameter, 2 not supported, 3 unknown error
-    int missing_bytes = 0; // by which the answer is too short
-    int requests = 0;      // that it treats so; 0 for all
+    int missing_bytes = 0; // removed from the end of the answer
+    int requests = 0;      // number of requests affected; 0 for all
 };
 
 // Thrown by a handler to answer with an error code.
@@ -34,7 +34,7 @@ struct Refusal {
     int error_code;
 };
 
-// A request as it arrived. Values are as in payload_to_json: a single argument is the bare value.
+// A received request. values has the format of payload_to_json(): a single argument is a bare value.
 struct Request {
     EventLoop::Clock::time_point time;
     int client; // counted from 1
@@ -43,75 +43,74 @@ struct Request {
     bool response_expected;
 };
 
-// One device behind the simulated daemon. From the tables of its kind alone it answers every function, stores what
-// setters write and sends callbacks as they are configured. Every function may be called from any thread.
+// A device behind the simulated daemon. Needs only the function tables of its kind to answer all requests, store the
+// values of setters, and send callbacks as configured. All functions may be called from any thread.
 class SimulatedDevice {
 public:
     ~SimulatedDevice();
 
     const std::string &uid() const { return uid_; }
     const DeviceClass &device_class() const { return class_; }
-    std::array<uint8_t, 3> firmware() const; // which it may have been given later
+    std::array<uint8_t, 3> firmware() const; // may have been updated since it was plugged in
     int identifier() const { return placement_.identifier ? placement_.identifier : std::abs(class_.identifier); }
 
-    // What a getter answers, for all arguments or for certain ones. An object may leave out fields, which then stay.
-    // Streams are set as a whole, by their high-level name: set("get_spectrum", {1, 2, 3}).
+    // Sets the answer of a getter, for all arguments or only for the given ones. Fields that an object omits stay
+    // unchanged. Streams are set as a whole, by their high-level name: set("get_spectrum", {1, 2, 3}).
     void set(std::string_view function, const json &value, const json &arguments = nullptr);
     json get(std::string_view function, const json &arguments = nullptr);
 
-    // The ports where devices of its kind sit on its board, itself included.
+    // Returns the ports of all devices of this kind on the same board, including its own.
     std::string ports_of_kind() const;
-    // The others of its kind that are plugged in, for what goes over a bus.
+    // Returns all other plugged-in devices of this kind, for kinds that communicate over a bus.
     std::vector<SimulatedDevice *> others_of_kind() const;
 
-    // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77). What doesn't fit into a packet goes out
-    // in chunks.
+    // Sends a callback to every client: callback("CALLBACK_ILLUMINANCE", 77). A high-level callback is sent in chunks.
     void callback(std::string_view name, const json &values = json::array());
 
-    // The requests to this device or to one of its functions, oldest first.
+    // Returns the requests to this device, or only those to function, oldest first.
     std::vector<Request> requests(std::string_view function = {});
-    // Waits for the next request to the function that no earlier call has returned. Throws if none comes in time.
+    // Waits for the first request to function that no earlier call has returned. Throws on a time-out.
     Request wait_for_request(std::string_view function, milliseconds timeout = 60s);
 
-    // Misbehaves from now on, for one function or for all. misbehave({}) makes up for everything.
+    // Applies fault to all further requests, or only to those to function. misbehave({}) removes all faults.
     void misbehave(const Fault &fault, std::string_view function = {});
 
-    // The memory for its firmware; of a board, also that for the module at one of its ports.
+    // Firmware memory of the device itself, or of the module at one of its ports.
     Bytes flash(char port = 0) const;
     void write_flash(size_t address, const Bytes &data, char port = 0);
-    // Starts it anew, with everything that is plugged into it. Firmware and UIDs that were written count from then on.
+    // Restarts the device and everything that is plugged into it. This activates any firmware and UIDs written before.
     void restart();
 
-    // For the files in devices/, and for tests that need more than values. Handlers get the arguments as JSON, or
-    // nothing.
+    // The functions below are for the files in devices/, and for tests that need more than fixed values. Handlers take
+    // the arguments as JSON, or no parameter.
 
-    // Computes what a getter answers (a stream by its high-level name), or what a periodic callback carries, as long as
-    // nobody has set it.
+    // Lets f compute the answer of a getter or stream (by its high-level name) as long as none is set, or the values of
+    // a periodic callback.
     template <class F> void live(std::string_view name, F f) { set_source(name, make_handler(std::move(f))); }
-    // Handles a function in place of the tables. The result is the answer.
+    // Replaces the default behaviour of function. f returns the answer.
     template <class F> void answer(std::string_view function, F f) { add_handler(function, make_handler(f), true); }
-    // Called after a function was handled.
+    // Calls f after the default behaviour of function.
     template <class F> void on(std::string_view function, F f) { add_handler(function, make_handler(f), false); }
-    // Called after a client or a test has changed what a getter answers.
+    // Calls f after a client or a test has changed the answer of getter.
     void on_change(std::string_view getter, std::function<void()> f);
-    // As set, but forgotten on reset, like what clients set.
+    // Like set(), but lost on reset, like the values set by clients.
     void store(std::string_view function, const json &value, const json &arguments = nullptr);
 
-    // Timers go by their name: a new one replaces the old. A reset ends those that run once.
+    // Timers are identified by name; a new one replaces the old one. A reset cancels only those of after().
     void after(const std::string &name, milliseconds time, std::function<void()> f);
     void every(const std::string &name, milliseconds interval, std::function<void()> f);
     void cancel(const std::string &name);
     int remaining(const std::string &name); // in milliseconds
 
-    // Since the simulator started.
+    // Time since the simulator started.
     double seconds() const;
 
 private:
     using Handler = std::function<json(const json &arguments)>;
-    // By function id and arguments. No arguments stand for all.
+    // By function ID and arguments. Empty arguments stand for all.
     using Answers = std::map<int, std::map<Bytes, Bytes>>;
 
-    // Where a value that a test speaks of is kept.
+    // Where an answer that a test sets or gets is stored.
     struct Place {
         const FunctionInfo &function;
         bool stream;
@@ -167,17 +166,17 @@ private:
     Placement placement_;
     bool plugged_ = true;
 
-    Answers settings_; // by clients, forgotten on reset
-    Answers values_;   // by the test or the device's own file
+    Answers settings_; // from clients and store(), lost on reset
+    Answers values_;   // from set(), kept on reset
     std::map<std::string, Handler, std::less<>> sources_;
     std::map<int, Handler> answerers_, listeners_;
     std::map<int, std::function<void()>> change_listeners_;
     StreamStore streams_;
-    std::map<char, Bytes> flash_; // by port, under 0 its own
+    std::map<char, Bytes> flash_; // by port; 0 for the device's own
     std::map<std::string, EventLoop::Timer> timers_, tickers_;
     std::unique_ptr<CallbackSchedule> schedule_;
-    std::map<int, Fault> faults_;   // under -1 for every function
-    std::map<int, size_t> awaited_; // number of the last request that wait_for_request returned
+    std::map<int, Fault> faults_;   // by function ID; -1 for all functions
+    std::map<int, size_t> awaited_; // by function ID: request number at which wait_for_request() continues
 
     friend class CallbackSchedule;
     friend class Simulator;

@@ -85,7 +85,7 @@ SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid
             throw std::invalid_argument("UID " + uid + " is taken");
         devices_.push_back(std::move(device));
         if (isolator) {
-            // It names the module behind it, with which its board exchanges messages all the time.
+            // The isolator reports which module is behind it. The board constantly exchanges messages with that module.
             isolator->live("get_statistics", [isolator, module = devices_.back().get()] {
                 if (!module->plugged_)
                     return json{0, 0, 0, ""};
@@ -243,7 +243,7 @@ void Simulator::authenticate(PacketServer::Client &client, std::span<const uint8
 
 void Simulator::restart(const SimulatedDevice &device) {
     auto branch = get_branch(device.uid());
-    std::ranges::reverse(branch); // a board starts before what is plugged into it
+    std::ranges::reverse(branch); // a board restarts before the devices plugged into it
     for (SimulatedDevice *part : branch)
         start_written(*part);
     for (SimulatedDevice *part : branch) {
@@ -252,7 +252,7 @@ void Simulator::restart(const SimulatedDevice &device) {
     }
 }
 
-// A module without a processor of its own has both from its board.
+// A module without its own processor gets its firmware and UID from its board.
 void Simulator::start_written(SimulatedDevice &device) {
     SimulatedDevice *parent = find_parent(device);
     const bool by_itself = device.rules_.find_function("read_uid");

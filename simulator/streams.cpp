@@ -2,9 +2,9 @@
 
 namespace {
 
-// The fields that describe a chunk, by name.
+// Names of the fields that describe a chunk.
 struct ChunkForm {
-    std::string length, offset, data; // a sequence of fixed length has no length field
+    std::string length, offset, data; // streams of fixed length have no length field
     size_t size = 0;                  // in items
     bool is_text = false;
 
@@ -24,7 +24,7 @@ struct ChunkForm {
     }
 };
 
-// The name under which the device gives back what was written.
+// Returns the name of the function that reads what this one writes.
 std::string get_reader_name(std::string name) {
     if (name.starts_with("set_"))
         return name.replace(0, 4, "get_");
@@ -68,7 +68,7 @@ std::vector<json> cut_callback(const HighLevelCallbackInfo &callback, std::strin
             chunk_size = size_t(field.count);
     }
 
-    // The handler gets the data among the fields that pass through, or alone when there are none.
+    // values contains the data and the fields with the role "pass", or only the data if there are no such fields.
     json arguments = std::count(roles.begin(), roles.end(), "pass") == 0 ? json::array({values}) : values;
     auto passed_before = std::count(roles.begin(), std::find(roles.begin(), roles.end(), "data"), "pass");
     const json &items = arguments.at(size_t(passed_before));
@@ -128,7 +128,7 @@ void StreamStore::read(const FunctionInfo &function, const Bytes &arguments, con
     if (source && (found == streams_.end() || (found->second.live && found->second.offset == 0)))
         found = streams_.insert_or_assign({get_stream_name(function), arguments}, Stream{source(), 0, true}).first;
     if (found == streams_.end() || stream_length(found->second.items) == 0) {
-        chunk[form.offset] = form.length.empty() ? 65535 : 0; // 65535 tells that no data is ready
+        chunk[form.offset] = form.length.empty() ? 65535 : 0; // 65535 means that no data is ready
         return;
     }
 

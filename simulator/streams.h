@@ -4,31 +4,31 @@
 #include "simulator/packet_server.h"
 #include "simulator/payload_json.h"
 
-// Sequences that are longer than a packet: arrays, or texts when they consist of characters.
+// Streams are sequences that may be longer than a packet: JSON arrays, or strings if they consist of characters.
 size_t stream_length(const json &items);
 json stream_slice(const json &items, size_t begin, size_t size);
 
-// A high-level callback as the payloads that carry it. The values are those that its handler gets.
+// Splits a high-level callback into the payloads of its packets. values are the arguments of its handler.
 std::vector<json> cut_callback(const HighLevelCallbackInfo &callback, std::string_view chunk_form, const json &values);
 
 std::string get_stream_name(const FunctionInfo &function);
 
-// What a device holds of the sequences that clients read and write, one chunk per request.
+// The streams of a device. Clients read and write them one chunk per request.
 class StreamStore {
 public:
     static bool is_written_by(const FunctionInfo &function);
     static bool is_read_by(const FunctionInfo &function);
-    // The request without the fields that describe the chunk.
+    // Returns the form of the request without the fields that describe the chunk.
     static std::string_view get_arguments_form(const FunctionInfo &function);
 
-    // Sequences go by the name of the high-level method and its other arguments. No arguments stand for all.
+    // Streams are identified by the high-level function and its other arguments. Empty arguments stand for all.
     void set(const std::string &name, const Bytes &arguments, json items);
     json get(const std::string &name, const Bytes &arguments) { return streams_[{name, arguments}].items; }
 
-    // Fills the next chunk in. Its other fields stay as they are. Where no sequence was set, the source, if there is
-    // one, makes a new one for each reading that begins.
+    // Puts the next part of the stream into chunk, whose other fields stay unchanged. If no stream was set, source (if
+    // any) creates a new one whenever a client starts reading.
     void read(const FunctionInfo &function, const Bytes &arguments, const std::function<json()> &source, json &chunk);
-    // Returns how many items the chunk had.
+    // Returns the number of items in the chunk.
     size_t write(const FunctionInfo &function, const Bytes &request);
 
 private:

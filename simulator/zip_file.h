@@ -2,5 +2,5 @@
 
 #include "flashing/firmware_archive.h"
 
-// A firmware file with these members, as the maker packs it.
+// Returns a ZIP archive with these members, like the manufacturer's firmware files.
 QByteArray zip_file(const std::vector<ArchiveMember> &members);

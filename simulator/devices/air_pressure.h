@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// A barometer tells its height above the level of its reference pressure. The correction is what its calibration adds.
+// The altitude is relative to the level of the reference pressure. get_correction returns what the calibration adds.
 inline void equip_barometer(SimulatedDevice &device, double units_per_meter, std::function<double()> get_correction) {
     device.set("get_reference_air_pressure", 1'013'250);
     device.live("get_air_pressure",
@@ -13,7 +13,7 @@ inline void equip_barometer(SimulatedDevice &device, double units_per_meter, std
         return 44'330 * units_per_meter * (1 - std::pow(ratio, 1 / 5.255));
     });
 
-    // 0 takes the present pressure.
+    // 0 sets the reference to the measured pressure.
     device.on("set_reference_air_pressure", [&](int pressure) {
         if (pressure == 0)
             device.store("get_reference_air_pressure", device.get("get_air_pressure"));

@@ -1,6 +1,6 @@
 #include "simulator/devices/surroundings.h"
 
-// Measures a little wrong, which its calibration makes up for.
+// The measurement has an error, which the initial calibration corrects.
 static const Behaviour analog_in_v3("analog_in_v3", [](SimulatedDevice &device) {
     device.set("get_calibration", {{"offset", -12}, {"multiplier", 5000}, {"divisor", 4900}});
     keep_settings(device, {"calibration"});

@@ -5,7 +5,7 @@ namespace {
 
 constexpr int BOOTLOADER = 0, FIRMWARE = 1; // modes of a module with a co-processor
 
-// Firmware comes in packets, each for the place that was named before.
+// Firmware arrives in packets. Each is written to the address that was set before.
 void equip_memory(SimulatedDevice &device, bool (*takes_firmware)(SimulatedDevice &)) {
     auto pointer = std::make_shared<size_t>(0);
     device.answer("set_write_firmware_pointer", [pointer](size_t place) { *pointer = place; });
@@ -45,7 +45,7 @@ void equip_kvx(SimulatedDevice &device) {
                   [&device] { return int(FirmwareImage::check(device.flash(), device.identifier())); });
 }
 
-// A board keeps the plugins of the modules at its ports.
+// A board stores the plugins of the modules at its ports.
 void equip_board(SimulatedDevice &device) {
     constexpr size_t CHUNK = 32;
     device.answer("write_quorblet_plugin", [&device](const json &request) {

@@ -4,14 +4,14 @@
 
 #include <deque>
 
-// A CAN bus on which others talk, and answer when they are asked. In loopback mode the device hears only itself.
+// A CAN bus with devices that send frames and answer remote frames. In loopback mode, only own frames are received.
 
 struct CANFrame {
     enum Type { STANDARD_DATA, STANDARD_REMOTE, EXTENDED_DATA, EXTENDED_REMOTE };
 
     int type = STANDARD_DATA;
     uint32_t identifier = 0;
-    std::vector<uint8_t> data = {}; // as long as the frame says, at most 8 bytes of it real
+    std::vector<uint8_t> data = {}; // size as in the frame's length field; only the first 8 bytes are valid
 
     bool is_extended() const { return type >= EXTENDED_DATA; }
     bool is_remote() const { return type % 2 == 1; }
@@ -19,12 +19,12 @@ struct CANFrame {
 
 class CANBus {
 public:
-    // How a generation of the device is set, and how it passes frames on.
+    // Differences between the generations of the device: the functions for its settings, and how it delivers frames.
     struct Form {
-        std::string write_function; // tells true as long as there is room
+        std::string write_function; // returns true while there is room
         std::function<int()> transceiver_mode;
         std::function<bool()> sends_callbacks;
-        std::function<bool(const CANFrame &)> accepts; // by the read filters
+        std::function<bool(const CANFrame &)> accepts; // applies the read filters
         std::function<json(const CANFrame &)> to_json; // the values of the callback
     };
 
@@ -47,7 +47,7 @@ public:
         return true;
     }
 
-    // Gives the oldest frame that no callback has brought. False if there is none.
+    // Takes the oldest frame that wasn't delivered by a callback. Returns false if there is none.
     bool read(CANFrame &frame) {
         if (waiting_.empty())
             return false;
@@ -68,7 +68,7 @@ private:
             waiting_.push_back(frame);
     }
 
-    // An engine, a door that tells its state, and a display that asks for the temperature.
+    // Frames of an engine, of a door that reports its state, and of a display that requests the temperature.
     CANFrame make_traffic() {
         const auto speed = uint16_t(2500 + 1500 * wave(device_, 8s));
         const auto load = uint8_t(120 + 80 * wave(device_, 5s));

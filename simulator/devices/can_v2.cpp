@@ -18,7 +18,7 @@ bool matches(const CANFrame &frame, const json &filter) {
     return ((identifier ^ filter["filter_identifier"].get<uint32_t>()) & mask) == 0;
 }
 
-// A frame takes any read buffer of its sort whose filter lets it pass. Negative sizes are those for remote frames.
+// Returns whether any read buffer for such frames accepts this one. Those for remote frames have negative sizes.
 bool is_accepted(SimulatedDevice &device, const CANFrame &frame) {
     const json queues = device.get("get_queue_configuration_low_level");
     for (size_t buffer = 0; buffer < queues["read_buffer_sizes_length"]; ++buffer) {
@@ -36,7 +36,7 @@ static const Behaviour can_v2("can_v2", [](SimulatedDevice &device) {
     device.set("get_queue_configuration_low_level", {8, 0, 384, 2, {16, -8}, 384});
     device.set("get_communication_led_config", 3);
     device.set("get_error_led_config", 3);
-    const auto flag_overflows = [&device] { // of each read buffer
+    const auto flag_overflows = [&device] { // one flag per read buffer
         device.store("get_error_log_low_level",
                      {{"read_buffer_overflow_error_occurred_length",
                        device.get("get_queue_configuration_low_level")["read_buffer_sizes_length"]}});

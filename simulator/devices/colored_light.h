@@ -2,12 +2,12 @@
 
 #include "simulator/devices/surroundings.h"
 
-// A white sheet in daylight that turns to lamplight and back. configuration is the getter of gain and integration time.
+// A white sheet, alternately in daylight and lamplight. configuration is the getter of gain and integration time.
 inline void equip_colored_light(SimulatedDevice &device, const std::string &configuration,
                                 const std::function<bool()> &is_lamp_on) {
     device.set(configuration, {3, 3});
 
-    // What the sensor counts of this much light.
+    // Converts illuminance to the counts of the sensor.
     const auto count = [&device, configuration](double lux) {
         constexpr std::array GAINS = {1.0, 4.0, 16.0, 60.0};
         constexpr std::array INTEGRATION_TIMES_MS = {2.4, 24.0, 101.0, 154.0, 700.0};

@@ -1,11 +1,11 @@
 #include "simulator/behaviour.h"
 
-// Turns slowly on a table. Once its calibration is removed, somebody turns each axis into the earth's field and against
-// it, again and again.
+// Turns slowly on a table. While there is no calibration, a user repeatedly aligns each axis with the earth's magnetic
+// field, in both directions.
 static const Behaviour compass("compass", [](SimulatedDevice &device) {
     using Axes = std::array<double, 3>;
     static constexpr double HORIZONTAL = 3'000, VERTICAL = 4'000; // the earth's field, in 10 nT
-    // What the module itself adds, and how strongly its axes respond.
+    // Offset and sensitivity of each axis, which the calibration corrects.
     static constexpr Axes OFFSET = {310, -240, 120}, RESPONSE = {1, 0.8, 1.25};
 
     device.set("get_calibration", {{"offset", {310, -240, 120}}, {"gain", {10'000, 12'500, 8'000}}});

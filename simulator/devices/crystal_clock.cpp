@@ -7,7 +7,7 @@ namespace {
 constexpr sys_days START = year(2000) / 1 / 1;
 constexpr const char *MATCHED[] = {"month", "day", "hour", "minute", "second", "weekday"};
 
-// With the weekday as the calendar has it.
+// Derives the weekday from the date.
 json to_date_time(int64_t timestamp) {
     const sys_time<milliseconds> time = START + milliseconds(timestamp);
     const auto midnight = floor<days>(time);
@@ -37,7 +37,7 @@ int64_t to_timestamp(const json &time) {
 
 void equip_clock(SimulatedDevice &device, double fast_ppm, CrystalClock::Seconds seconds) {
     auto clock = std::make_shared<CrystalClock>(fast_ppm, std::move(seconds));
-    auto weekdays_ahead = std::make_shared<int>(0); // of the calendar, which the device doesn't know
+    auto weekdays_ahead = std::make_shared<int>(0); // of the correct one: the device accepts any weekday
     clock->set_timestamp(duration_cast<milliseconds>(system_clock::now() - START).count());
 
     const auto get_time = [clock, weekdays_ahead] {
@@ -68,7 +68,7 @@ void equip_clock(SimulatedDevice &device, double fast_ppm, CrystalClock::Seconds
     device.on_change("get_offset", [&device, clock] { clock->set_offset(device.get("get_offset")); });
     keep_settings(device, {"offset"});
 
-    // An alarm with an interval is one at the time at which that is over.
+    // An alarm with an interval is set to the time at which the interval ends.
     const auto arm = [&device, clock](const json &alarm) {
         const json next = to_date_time(clock->get_timestamp() + 1000 * alarm["interval"].get<int64_t>());
         json values = {{"weekday", -1}};

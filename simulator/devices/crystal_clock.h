@@ -2,15 +2,15 @@
 
 #include "simulator/behaviour.h"
 
-// A clock that its crystal drives, which is never quite right.
+// A clock with a crystal that runs slightly fast or slow.
 class CrystalClock {
 public:
-    using Seconds = std::function<double()>; // true ones
+    using Seconds = std::function<double()>; // the exact time
 
     CrystalClock(double fast_ppm, Seconds seconds)
         : fast_ppm_(fast_ppm), seconds_(std::move(seconds)), last_(seconds_()) {}
 
-    // In milliseconds since 2000, always whole hundredths of a second.
+    // Milliseconds since 2000, with a resolution of 10 ms.
     int64_t get_timestamp() {
         const double now = seconds_();
         since_set_ += (now - std::exchange(last_, now)) * (1 + (fast_ppm_ - 2.17 * offset_) / 1e6);
@@ -21,7 +21,7 @@ public:
         last_ = seconds_();
         since_set_ = 0;
     }
-    void set_offset(int offset) { // above 0 it slows the clock down
+    void set_offset(int offset) { // positive values slow the clock down
         get_timestamp();
         offset_ = offset;
     }
@@ -34,7 +34,7 @@ private:
     int offset_ = 0;
 };
 
-// Tests that have no hours to wait equip the device again, with a time of their own.
+// Tests call this again with their own time source, so that they don't have to wait for hours.
 void equip_clock(SimulatedDevice &device, double fast_ppm, CrystalClock::Seconds seconds);
 inline void equip_clock(SimulatedDevice &device) {
     equip_clock(device, 8.7, [&device] { return device.seconds(); });

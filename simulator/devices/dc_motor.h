@@ -2,8 +2,8 @@
 
 #include "simulator/devices/drivers.h"
 
-// A DC motor behind its driver. It runs up to the wanted velocity, and the driver switches itself off when the motor
-// draws too much.
+// A DC motor and its driver. The motor accelerates to the set velocity. The driver switches itself off if the motor
+// draws too much current.
 class DcMotor {
 public:
     struct Driver {
@@ -55,7 +55,7 @@ inline std::shared_ptr<DcMotor> equip_dc_motor(SimulatedDevice &device, DcMotor:
     return motor;
 }
 
-// Drivers with a co-processor.
+// For drivers with a co-processor.
 inline std::shared_ptr<DcMotor> equip_dc_motor_v2(SimulatedDevice &device) {
     auto motor = equip_dc_motor(
         device,

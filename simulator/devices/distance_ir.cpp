@@ -1,7 +1,7 @@
 #include "simulator/behaviour.h"
 
-// A hand that moves before the sensor. The module finds the distance to it in its own table, so a wrong table makes it
-// measure wrong.
+// A hand that moves in front of the sensor. The module looks up the distance in its table of sampling points, so a
+// wrong table leads to wrong distances.
 static const Behaviour distance_ir("distance_ir", [](SimulatedDevice &device) {
     constexpr int POINTS = 128, VALUES_PER_POINT = 32;
     for (int point = 0; point < POINTS; ++point) // in 1/100 cm, between 10 and 80 cm

@@ -1,6 +1,6 @@
 #include "simulator/behaviour.h"
 
-// A hand that moves before the sensor, through most of what its type can see.
+// A hand that moves in front of the sensor, through most of the measuring range of its type.
 static const Behaviour distance_ir_v2("distance_ir_v2", [](SimulatedDevice &device) {
     device.set("get_moving_average_configuration", 25);
     device.set("get_distance_led_config", 3);

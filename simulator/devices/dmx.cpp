@@ -4,7 +4,7 @@ namespace {
 
 enum Mode { MASTER, SLAVE };
 
-// Of a lighting desk on the same cable, with a wave of light that runs along its lamps.
+// Returns a frame of a lighting desk on the same cable: a wave of light that runs along the lamps.
 json make_frame(const SimulatedDevice &device) {
     json frame;
     for (int channel = 0; channel < 512; ++channel)
@@ -14,7 +14,7 @@ json make_frame(const SimulatedDevice &device) {
 
 } // namespace
 
-// As master it tells of each frame that it begins, as slave it passes on those of the desk.
+// As a master, it reports the start of each frame. As a slave, it passes on the frames of the lighting desk.
 static const Behaviour dmx("dmx", [](SimulatedDevice &device) {
     device.set("get_frame_duration", 100);
     device.set("get_communication_led_config", 3);

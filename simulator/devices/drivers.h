@@ -2,9 +2,9 @@
 
 #include "simulator/behaviour.h"
 
-// What the drivers of motors have in common.
+// Common parts of the motor drivers.
 
-// Moves a velocity towards the wanted one, by its acceleration or deceleration per second. With 0 it is there at once.
+// Returns the velocity after some seconds on its way to wanted. Rates are per second; 0 means an immediate change.
 inline double ramp(double velocity, double wanted, double acceleration, double deceleration, double seconds) {
     const bool slower = velocity != 0 && (std::abs(wanted) < std::abs(velocity) || (wanted < 0) != (velocity < 0));
     const double rate = slower ? deceleration : acceleration;
@@ -14,11 +14,11 @@ inline double ramp(double velocity, double wanted, double acceleration, double d
     return velocity < wanted ? std::min(velocity + step, wanted) : std::max(velocity - step, wanted);
 }
 
-// What speeds up, runs and slows down so that it stops where it is to go.
+// A movement that accelerates, runs, and decelerates in time to stop at its target.
 struct Travel {
     double position = 0, velocity = 0;
 
-    // Tells whether it has arrived.
+    // Returns whether it has reached the target.
     bool go_on(double target, double maximum, double acceleration, double deceleration, double seconds) {
         const double way = target - position;
         const double in_time = deceleration == 0 ? maximum : std::sqrt(2 * deceleration * std::abs(way)) + 1;
@@ -31,7 +31,7 @@ struct Travel {
     }
 };
 
-// Warns when one of the supplies falls below the minimum voltage. One that isn't connected has 0 V.
+// Reports an undervoltage when all supplies are below the minimum. A supply that isn't connected has 0 V.
 inline void watch_supply(SimulatedDevice &device, const std::vector<std::string> &voltages) {
     const auto check = [&device, voltages] {
         int supply = 0;
@@ -46,7 +46,7 @@ inline void watch_supply(SimulatedDevice &device, const std::vector<std::string>
     device.on_change("get_minimum_voltage", check);
 }
 
-// Two inputs, whose edges can stop the motor: by a mask, in which each edge has a bit for either way.
+// Two inputs whose edges can stop the motor. The action is a mask with a bit for each edge and way of stopping.
 inline void watch_inputs(SimulatedDevice &device, std::function<void()> stop, std::function<void()> full_brake) {
     device.set("get_gpio_configuration", {100, 65535});
     auto last = std::make_shared<json>(device.get("get_gpio_state"));

@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// A motor that runs under a changing load. Calibrating takes the present current for none.
+// A motor under a changing load. Calibrating sets the present value as zero.
 inline void equip_electric_current(SimulatedDevice &device) {
     auto zero = std::make_shared<double>(0);
     auto flow = [&device] { return 2'400 + 700 * wave(device, 6s); };

@@ -2,16 +2,16 @@
 
 namespace {
 
-constexpr double FREQUENCY = 50, PHASE_SHIFT = 0.32; // Hz, radians by which the current is late
+constexpr double FREQUENCY = 50, PHASE_SHIFT = 0.32; // Hz; radians by which the current lags behind
 
-double get_voltage(SimulatedDevice &device) { // V, by the ratio that is set; the right one is 25.56
+double get_voltage(SimulatedDevice &device) { // V, correct if the ratio is set to 25.56
     if (device.get("get_transformer_status")["voltage_transformer_connected"] == false)
         return 0;
     const double ratio = device.get("get_transformer_calibration")["voltage_ratio"];
     return (231 + 1.5 * wave(device, 50s)) * ratio / 2'556;
 }
 
-// A flat: a fridge, now and then a kettle.
+// The load in a flat: a fridge, and now and then a kettle.
 double get_current(SimulatedDevice &device) { // A
     if (device.get("get_transformer_status")["current_transformer_connected"] == false)
         return 0;

@@ -40,13 +40,13 @@ void Esp8266::receive(std::span<const uint8_t> data) {
     for (const uint8_t byte : data) {
         if (state_ != WRITING)
             decode(byte);
-        else if (unwritten_.size() < BUFFER) // what comes too early is lost
+        else if (unwritten_.size() < BUFFER) // what exceeds the buffer is lost
             unwritten_.push_back(byte);
     }
 }
 
 Bytes Esp8266::send(size_t size) {
-    // The memory is slower than the line: it takes a block when the client listens.
+    // The flash memory is slower than the serial line: a block is written only when the client reads.
     if (output_.empty() && state_ == WRITING && unwritten_.size() >= BLOCK)
         write_block();
     const auto end = output_.begin() + std::ptrdiff_t(std::min(size, output_.size()));

@@ -1,6 +1,6 @@
 #include "simulator/devices/gps_receiver.h"
 
-// GLONASS has satellites of its own, with numbers from 65 on.
+// GLONASS has its own satellites, numbered from 65 on.
 static const Behaviour gps_v2("gps_v2", [](SimulatedDevice &device) {
     constexpr int GLONASS = 1;
     const GpsReceiver receiver(device);

@@ -10,7 +10,7 @@ static const Behaviour hall_effect("hall_effect", [](SimulatedDevice &device) {
         json value = device.get("get_value");
         if (value == std::exchange(*last, value))
             return;
-        int edge = value == true ? 1 : 0; // falling when the magnet comes
+        int edge = value == true ? 1 : 0; // falling edge when the magnet approaches
         int counted = device.get("get_edge_count_config")["edge_type"];
         if (counted == edge || counted == 2)
             device.store("get_edge_count", device.get("get_edge_count", false).get<int64_t>() + 1, false);

@@ -2,13 +2,13 @@
 
 #include "simulator/behaviour.h"
 
-// A hand that moves what people can push and turn, until a test sets the position.
+// A hand that moves buttons, joysticks and knobs, until a test sets their position.
 
 inline bool is_button_held(const SimulatedDevice &device) {
     return std::fmod(device.seconds(), 6) > 5;
 }
 
-// The device tells when the button is pressed and released. Old firmware answers the contrary of what is.
+// Reports when the button is pressed and released. Old firmware returns the inverted state from is_pressed().
 inline void equip_button(SimulatedDevice &device, bool inverted = false) {
     device.live("is_pressed", [&device, inverted] { return is_button_held(device) != inverted; });
     device.every("button", 20ms, [&device, last = device.get("is_pressed"), inverted]() mutable {
@@ -31,13 +31,13 @@ inline void equip_joystick(SimulatedDevice &device) {
     device.on("calibrate", [push, zero] { *zero = push(); });
 }
 
-// Between two ends.
+// Moves between minimum and maximum.
 inline void equip_poti(SimulatedDevice &device, double minimum, double maximum) {
     device.live("get_position",
                 [&device, minimum, maximum] { return minimum + (maximum - minimum) * (1 + wave(device, 7s)) / 2; });
 }
 
-// The first generation also tells what its converter measures.
+// First-generation devices also provide the reading of their analog-to-digital converter.
 inline void equip_analog_poti(SimulatedDevice &device, double minimum, double maximum) {
     equip_poti(device, minimum, maximum);
     device.live("get_analog_value", [&device, minimum, maximum] {
@@ -55,7 +55,7 @@ inline void equip_encoder(SimulatedDevice &device) {
         *by_hand = false;
     });
     device.on_change("get_count", [&device, by_hand] {
-        if (!*by_hand && device.get("get_count", false) != 0) // it was not just read with a reset
+        if (!*by_hand && device.get("get_count", false) != 0) // 0 comes from a read with reset
             device.cancel("hand");
     });
 }

@@ -2,7 +2,7 @@
 
 #include "simulator/devices/surroundings.h"
 
-// Daylight in 1/100 lx. Beyond the range that is set, the device reports its end.
+// Daylight in 1/100 lx. Above the configured range, the device reports the end of that range.
 inline void equip_illuminance(SimulatedDevice &device) {
     device.live("get_illuminance", [&] {
         constexpr double ENDS[] = {6'400'001, 3'200'001, 1'600'001, 800'001, 130'001, 60'001};

@@ -2,7 +2,6 @@
 
 namespace {
 
-// Types of calibration.
 enum Calibration {
     ACCELEROMETER_GAIN,
     ACCELEROMETER_BIAS,
@@ -12,14 +11,14 @@ enum Calibration {
     GYROSCOPE_BIAS
 };
 
-// What this board's sensors do wrong, as the calibration that makes up for it.
+// The calibration that exactly corrects the errors of this board's sensors.
 const std::vector<int> FACTORY_CALIBRATION[] = {
     {1000, 1000, 1000, 1012, 994, 1021, 0, 0, 0, 0}, {-14, 9, 23, 0, 0, 0, 0, 0, 0, 0},
     {500, 500, 500, 533, 541, 498, 0, 0, 0, 0},      {61, -38, 17, 0, 0, 0, 0, 0, 0, 0},
     {647, 647, 647, 655, 640, 661, 0, 0, 0, 0},      {-21, 13, 6, 2350, -27, 18, 4, 3350, 0, 0},
 };
 
-double get_temperature(const SimulatedDevice &device) { // °C, higher while it runs
+double get_temperature(const SimulatedDevice &device) { // °C, rises after the start
     return get_room_temperature(device) + 14 * (1 - std::exp(-device.seconds() / 60));
 }
 
@@ -29,7 +28,7 @@ double get_bias(const std::vector<int> &bias, int axis, double temperature) {
     return bias[axis] + part * (bias[4 + axis] - bias[axis]);
 }
 
-// The board as somebody holds it who follows the steps of its calibration: they begin with one that changes nothing.
+// The board in the hands of a user who follows the calibration steps. Each begins with setting a neutral calibration.
 class Board {
 public:
     explicit Board(SimulatedDevice &device) : device_(device) {
@@ -37,7 +36,7 @@ public:
             device.set("get_calibration", FACTORY_CALIBRATION[type], type);
     }
 
-    // In the device's numbers, in which 1000 mg, 500 and 45 °/s are to be 1000, 500 and 647.
+    // In units of the device: after calibration, 1000 mg, a field of 500 and 45 °/s read 1000, 500 and 647.
     json get_acceleration() const {
         const Motion motion = get_motion();
         Vector down;
@@ -65,11 +64,11 @@ public:
         move_ = nullptr;
     }
 
-    // Each of these is called when the callback of a sensor starts or ends.
+    // The next functions are called when the callback of their sensor is switched on or off.
     void hold_in_next_direction(bool measuring) {
         if (!measuring || !is_neutral(ACCELEROMETER_GAIN))
             return move_as(nullptr);
-        // x, y and z to the ground, each followed by its opposite.
+        // x, y and z pointing to the ground, each followed by the opposite direction.
         static const Rotation DIRECTIONS[] = {turn_about(1, 90), turn_about(1, -90), turn_about(0, -90),
                                               turn_about(0, 90), turn_about(0, 180), turn_about(0, 0)};
         move_as([direction = DIRECTIONS[step_++ % 6]](double) { return direction; });
@@ -77,7 +76,7 @@ public:
     void fling(bool measuring) {
         if (!measuring || !is_neutral(MAGNETOMETER_GAIN))
             return move_as(nullptr);
-        // Each axis comes to lie along the magnetic field, and against it, in less than a second.
+        // Aligns each axis with the magnetic field, in both directions, within a second.
         move_as([](double seconds) {
             const double angle = 720 * seconds;
             return std::fmod(seconds, 1) < 0.5 ? turn_about(0, angle) : turn_about(0, -67) * turn_about(2, angle);
@@ -113,7 +112,7 @@ private:
     }
 
     SimulatedDevice &device_;
-    std::function<Rotation(double)> move_; // none in a hand that only plays with it
+    std::function<Rotation(double)> move_; // empty unless the user is calibrating
     int step_ = 0;
 };
 
@@ -146,7 +145,7 @@ const Behaviour imu("imu", [](SimulatedDevice &device) {
     device.set("get_convergence_speed", 30);
     device.set("is_orientation_calculation_on", true);
 
-    // It is kept in the board, also over a reset.
+    // The calibration is stored on the board and survives a reset.
     device.on("set_calibration", [=](const json &values) { board->set_calibration(values["typ"], values["data"]); });
     device.on("set_acceleration_period", [=](const json &period) { board->hold_in_next_direction(period != 0); });
     device.on("set_magnetic_field_period", [=](const json &period) { board->fling(period != 0); });

@@ -20,7 +20,7 @@ json describe(const Signal &signal, double seconds) {
 
 } // namespace
 
-// Each channel has a signal from another world: a blinking lamp, the mains, a motor's control and a clock.
+// Each channel has a different signal: a blinking lamp, the mains, the PWM of a motor, and a clock.
 static const Behaviour industrial_counter("industrial_counter", [](SimulatedDevice &device) {
     const auto signals = std::make_shared<std::array<Signal, 4>>(
         std::array<Signal, 4>{{{0.8, 0.5}, {50, 0.5}, {12'500, 0.2}, {1'500'000, 0.33}}});
@@ -35,7 +35,7 @@ static const Behaviour industrial_counter("industrial_counter", [](SimulatedDevi
             if (configuration["count_edge"] == 2) // both
                 edges *= 2;
             const int direction = configuration["count_direction"];
-            // The external directions turn round while another channel is low.
+            // The external count directions are reversed while another channel is low.
             const Signal &other = (*signals)[channel == 0 ? 2 : 1];
             const bool down = direction % 2 != (direction >= 2 && !other.is_high(device.seconds()));
             if (device.get("get_counter_active", channel) == true)

@@ -1,7 +1,7 @@
 #include "simulator/devices/mask_counters.h"
 #include "simulator/devices/module_group.h"
 
-// Signals come and go at the inputs that the group serves.
+// Changing signals at all inputs of the group.
 static const Behaviour industrial_digital_in_4("industrial_digital_in_4", [](SimulatedDevice &device) {
     equip_module_group(device);
     equip_mask_counters(device, 16);

@@ -2,7 +2,7 @@
 
 #include "simulator/devices/surroundings.h"
 
-// Looks at a cup of coffee.
+// A sensor that is pointed at a cup of coffee.
 inline void equip_infrared_thermometer(SimulatedDevice &device) {
     device.set("get_emissivity", 65'535);
     device.live("get_ambient_temperature", [&] { return 10 * get_room_temperature(device); });

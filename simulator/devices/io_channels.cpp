@@ -4,7 +4,7 @@
 
 namespace {
 
-// Flags what has changed: one bool, or one for each of a list.
+// Returns whether the value has changed or, for a list, which items have.
 json compare(const json &now, const json &last) {
     if (!now.is_array())
         return now != last;
@@ -14,7 +14,7 @@ json compare(const json &now, const json &last) {
     return changes;
 }
 
-// As the getter of the configuration says, which a reset sets back.
+// Calls report as configured. Checks the configuration each time, because a reset clears it, but not the timer.
 void report_periodically(SimulatedDevice &device, const std::string &getter, const json &arguments,
                          std::function<json()> read, std::function<void(json changes, json levels)> report) {
     const std::string name = getter + arguments.dump();
@@ -32,7 +32,7 @@ void report_periodically(SimulatedDevice &device, const std::string &getter, con
     });
 }
 
-// Callbacks with the level of a channel, or of all.
+// Adds a callback with the level of one channel, and one with those of all channels.
 void equip_level_callbacks(SimulatedDevice &device, const std::string &setting, const std::string &callback) {
     device.on("set_" + setting, [=, &device](const json &configuration) {
         int channel = configuration["channel"];
@@ -51,7 +51,7 @@ void equip_level_callbacks(SimulatedDevice &device, const std::string &setting, 
     });
 }
 
-// Returns what counts the edges since it was called last.
+// Returns a function that counts the edges since its last call.
 std::function<void()> equip_edge_counters(SimulatedDevice &device) {
     auto last = std::make_shared<json>(device.get("get_value"));
     auto count = [&device, last] {
@@ -105,7 +105,7 @@ void equip_io_channels(SimulatedDevice &device, bool configuring_ends_monoflop) 
             write_output(channel, levels[size_t(channel)]);
         }
     });
-    // The value of an input is its pull-up, which an open input reads.
+    // For an input, the value switches the pull-up, whose level an unconnected input reads.
     device.on("set_configuration", [=, &device](const json &configuration) {
         if (configuring_ends_monoflop)
             device.cancel(monoflop_timer(configuration["channel"]));

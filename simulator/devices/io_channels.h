@@ -2,8 +2,8 @@
 
 #include "simulator/simulated_device.h"
 
-// Channels that are inputs or outputs. set("get_value", {...}) changes the levels, as a signal at the inputs would.
+// Channels that can be inputs or outputs. set("get_value", {...}) simulates a signal at the inputs.
 void equip_io_channels(SimulatedDevice &device, bool configuring_ends_monoflop = true);
 
-// Four channels that are inputs only, with signals that come and go.
+// Four inputs with changing signals.
 void equip_digital_inputs(SimulatedDevice &device);

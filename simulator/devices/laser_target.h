@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// Somebody who walks up and down before the sensor, as long as its laser is on.
+// A person walks back and forth in front of the sensor, which measures only while its laser is on.
 inline void equip_laser_target(SimulatedDevice &device, const std::string &enabled) {
     device.set(enabled, true);
     device.set("get_moving_average", {10, 10});

@@ -8,7 +8,7 @@ constexpr int GESTURE_LEFT_TO_RIGHT = 0, START = 10, END = 118, ROW = 40, PRESSU
 
 } // namespace
 
-// Every eight seconds a finger swipes over it from left to right.
+// Every eight seconds, a finger swipes over the display from left to right.
 static const Behaviour lcd_128x64("lcd_128x64", [](SimulatedDevice &device) {
     device.set("get_display_configuration", {14, 100, false, true});
     equip_pixel_display(device);

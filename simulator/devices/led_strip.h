@@ -2,8 +2,8 @@
 
 #include "simulator/behaviour.h"
 
-// What both generations have in common: in every frame duration the strip shows what it has got. It tells the number of
-// LEDs then, if somebody wants to know.
+// Common parts of both generations. Once per frame duration, the strip shows the data it has received, and reports the
+// number of LEDs if the callback is enabled.
 inline void equip_led_strip(SimulatedDevice &device, const std::string &callback,
                             const std::string &is_callback_enabled, std::function<size_t()> count_leds) {
     device.set("get_chip_type", 2801);

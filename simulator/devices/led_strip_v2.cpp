@@ -9,7 +9,7 @@ static const Behaviour led_strip_v2("led_strip_v2", [](SimulatedDevice &device) 
     };
     auto strip = std::make_shared<Strip>();
     equip_led_strip(device, "CALLBACK_FRAME_STARTED", "get_frame_started_callback_configuration", [&device, strip] {
-        const int mapping = device.get("get_channel_mapping"); // with white in it a number of its own
+        const int mapping = device.get("get_channel_mapping"); // mappings with white have their own numbers
         const bool is_rgb = std::set{6, 9, 18, 24, 33, 36}.contains(mapping);
         return strip->length / (is_rgb ? 3 : 4);
     });

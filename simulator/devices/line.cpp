@@ -1,6 +1,6 @@
 #include "simulator/behaviour.h"
 
-// The device drives across a track again and again.
+// The device repeatedly drives across a line.
 static const Behaviour line("line", [](SimulatedDevice &device) {
     device.live("get_reflectivity", [&] { return 2'050 + 1'600 * std::tanh(6 * wave(device, 4s)); });
 });

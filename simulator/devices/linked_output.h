@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// One output that gives a voltage and a current. Setting one moves the other to the same place in its range.
+// An output with both a voltage and a current. Setting one also sets the other, to the same fraction of its range.
 inline void equip_linked_output(SimulatedDevice &device) {
     struct Range {
         double minimum, maximum;

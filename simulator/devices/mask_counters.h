@@ -2,7 +2,7 @@
 
 #include "simulator/simulated_device.h"
 
-// Edge counters that clients set up by a mask of the pins, and read one by one.
+// Edge counters that clients configure with a mask of pins, but read one at a time.
 inline void equip_mask_counters(SimulatedDevice &device, int count) {
     device.on("set_edge_count_config", [=, &device](const json &request) {
         for (int pin = 0; pin < count; ++pin) {

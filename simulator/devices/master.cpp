@@ -5,7 +5,7 @@ namespace {
 constexpr std::string_view EXTENSIONS[] = {"is_chibi_present", "is_rs485_present", "is_wifi_present",
                                            "is_ethernet_present", "is_wifi2_present"};
 
-// What a DHCP server gives the Ethernet extension.
+// Addresses that the Ethernet extension gets by DHCP.
 const json LEASE = {{"ip", {192, 168, 178, 42}}, {"subnet_mask", {255, 255, 255, 0}}, {"gateway", {192, 168, 178, 1}}};
 
 void serve_ethernet(SimulatedDevice &device) {
@@ -29,7 +29,7 @@ const Behaviour master("master", [](SimulatedDevice &device) {
     device.live("get_stack_current", [&] { return 240 + 60 * wave(device, 7s); });
     device.live("get_usb_voltage", [&] { return 5'020 + 12 * wave(device, 30s); });
 
-    // An extension is there when one of the two places has its type: set("get_extension_type", 4, 0) fits Ethernet.
+    // An extension is present if one of the two positions has its type: set("get_extension_type", 4, 0) adds Ethernet.
     for (int type = 1; type <= int(std::size(EXTENSIONS)); ++type) {
         device.live(EXTENSIONS[type - 1], [&device, type] {
             return device.get("get_extension_type", 0) == type || device.get("get_extension_type", 1) == type;

@@ -2,7 +2,7 @@
 
 namespace {
 
-// What an access point gives. The extension tells the last byte first.
+// Addresses assigned by the access point. The extension reports their last byte first.
 const json WIFI_LEASE = {
     {"ip", {43, 178, 168, 192}}, {"subnet_mask", {0, 255, 255, 255}}, {"gateway", {1, 178, 168, 192}}};
 
@@ -10,7 +10,7 @@ const json WIFI_LEASE = {
 const Behaviour wifi("master", [](SimulatedDevice &device) {
     device.set("get_wifi_configuration", {{"ssid", "Workshop"}, {"port", 4223}});
     device.set("get_wifi_encryption", {{"key", "-"}, {"key_index", 1}});
-    // Not the power mode, which is full speed again after a reset.
+    // Doesn't include the power mode, which a reset sets back to full speed.
     keep_settings(device, {"wifi_configuration", "wifi_encryption", "wifi_regulatory_domain", "long_wifi_key",
                            "wifi_hostname", "wifi_authentication_secret"});
     device.on("set_wifi_certificate", [&](const json &slot) {
@@ -18,7 +18,7 @@ const Behaviour wifi("master", [](SimulatedDevice &device) {
                    slot["index"]);
     });
 
-    // The Master knows the radio's state as of the last refresh.
+    // The Master reports the state of the radio at the last refresh.
     auto radio = std::make_shared<json>(json{{"mac_address", {12, 3, 161, 51, 246, 0}},
                                              {"bssid", {7, 90, 212, 46, 37, 196}},
                                              {"channel", 6},

@@ -17,7 +17,7 @@ struct Network {
 const Network ROUTER = {{192, 168, 178, 44}, {255, 255, 255, 0}, {192, 168, 178, 1}};
 const Network OWN = {{192, 168, 42, 1}, {255, 255, 255, 0}, {192, 168, 42, 1}};
 
-// The addresses that are in use: those of the configuration, or what a DHCP server gives.
+// Adds the addresses in use: the configured ones, or those assigned by DHCP.
 void add_addresses(json &status, const std::string &prefix, const json &configuration, const Network &lease) {
     const bool is_static = configuration["ip"] != NO_ADDRESS;
     status[prefix + "ip"] = is_static ? configuration["ip"] : lease.ip;
@@ -25,7 +25,7 @@ void add_addresses(json &status, const std::string &prefix, const json &configur
     status[prefix + "gateway"] = is_static ? configuration["gateway"] : lease.gateway;
 }
 
-// Newer firmware only tells that there is a password.
+// From this version on, the firmware only reports whether there is a password.
 void hide_password(SimulatedDevice &device, const std::string &getter, const json &since) {
     device.answer(getter, [&device, getter, since]() -> json {
         const json password = device.get(getter);
@@ -97,7 +97,7 @@ const Behaviour wifi2("master", [](SimulatedDevice &device) {
     hide_password(device, "get_wifi2_ap_password", {2, 1, 3});
     hide_password(device, "get_wifi2_mesh_router_password", {2, 1, 4});
 
-    // What was set is forgotten on reset unless it was saved. The result can be set, to refuse that.
+    // Settings are lost on reset unless they were saved. Tests can set the result of saving to make it fail.
     device.on("save_wifi2_configuration", [&] {
         if (device.get("save_wifi2_configuration") != 0)
             return;

@@ -2,8 +2,8 @@
 
 #include "simulator/behaviour.h"
 
-// A battery and a sine at the inputs of a converter that measures a little wrong. The module corrects each reading by
-// the offset and gain that its converter has stored, and turns it into millivolts.
+// A battery and a sine wave at the inputs of an inaccurate analog-to-digital converter. The module corrects each
+// reading with the stored offset and gain, and converts it to millivolts.
 inline void equip_mcp3911(SimulatedDevice &device) {
     constexpr double MILLIVOLTS_PER_COUNT = 244.0 / 44983, UNIT_GAIN = 1 << 23;
     device.set("get_calibration", {{"offset", {-150, 90}}, {"gain", {-83'000, 42'000}}});

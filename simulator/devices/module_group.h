@@ -2,7 +2,7 @@
 
 #include "simulator/devices/monoflops.h"
 
-// Modules that can be joined with others of their kind on the same board into one with sixteen channels.
+// Modules that can be grouped with others of their kind on the same board, to act as one module with sixteen channels.
 inline void equip_module_group(SimulatedDevice &device) {
     device.live("get_available_for_group", [&] {
         int mask = 0;

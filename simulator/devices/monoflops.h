@@ -8,7 +8,7 @@ inline std::string monoflop_timer(int channel) {
     return "monoflop " + std::to_string(channel);
 }
 
-// Sets an output for a time after which it flips back.
+// Sets an output to value. When the time is over, inverts it and calls report.
 inline void run_monoflop(SimulatedDevice &device, int channel, bool value, const json &time_ms,
                          const WriteOutput &write, const WriteOutput &report) {
     write(channel, value);
@@ -18,15 +18,15 @@ inline void run_monoflop(SimulatedDevice &device, int channel, bool value, const
     });
 }
 
-// The arguments are the channel, or nothing where there is only one.
+// arguments is the channel, or null if there is only one.
 inline json get_monoflop(SimulatedDevice &device, const json &arguments) {
     json monoflop = device.get("get_monoflop", arguments);
     monoflop["time_remaining"] = device.remaining(monoflop_timer(arguments.is_number() ? arguments.get<int>() : 0));
     return monoflop;
 }
 
-// Outputs that clients switch one by one, or for a time. "write" sets the output itself. Kinds differ in what they call
-// a channel and its value; a device with a single output has channel 0.
+// Outputs that clients switch one at a time, permanently or as a monoflop. write sets the output itself. channel and
+// value are field names, which differ between kinds. A single output has the channel 0.
 inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, const std::string &channel = "channel",
                             const std::string &value = "value") {
     device.on("set_monoflop", [=, &device](const json &request) {
@@ -44,7 +44,7 @@ inline void equip_monoflops(SimulatedDevice &device, const WriteOutput &write, c
     });
 }
 
-// Of a device that tells its channels as a list.
+// For devices whose "get_value" returns a list of channels.
 inline void write_level(SimulatedDevice &device, int channel, bool level) {
     json levels = device.get("get_value");
     if (size_t(channel) >= levels.size())
@@ -53,8 +53,8 @@ inline void write_level(SimulatedDevice &device, int channel, bool level) {
     device.store("get_value", levels);
 }
 
-// Outputs that clients select by masks. "serves" tells whether the device has such a channel at present. With the infix
-// "port_" the functions also take a port, a for the channels 0 to 7 and b for the others.
+// Outputs that clients select by masks. serves returns whether the device currently has a channel. With the infix
+// "port_", the functions also take a port: "a" for the channels 0 to 7, and "b" for the others.
 inline void equip_mask_monoflops(
     SimulatedDevice &device, const WriteOutput &write,
     std::function<bool(int channel)> serves = [](int) { return true; }, const std::string &infix = "") {
@@ -65,7 +65,7 @@ inline void equip_mask_monoflops(
                 f(first + pin, request["value_mask"].get<int>() >> pin & 1);
         }
     };
-    // Puts the port, if there is one, before the other values.
+    // Inserts the port, if there is one, before the other values.
     auto with_port = [=](int channel, json values) {
         if (!infix.empty())
             values.insert(values.begin(), channel < 8 ? "a" : "b");

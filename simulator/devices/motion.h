@@ -2,12 +2,12 @@
 
 #include "simulator/devices/surroundings.h"
 
-// What a sensor of motion measures in a hand that turns, tilts and pushes it a little. All of it follows from where the
-// device is, so it fits together.
+// Readings of a motion sensor in a hand that turns, tilts and slightly pushes it. They are all derived from the same
+// movement, so they are consistent.
 
 using Vector = std::array<double, 3>;
 
-// Also an orientation: it takes directions in the device to those in the room, where x is east, y north and z up.
+// A quaternion. As an orientation, it maps directions of the device to those in the room: x is east, y north and z up.
 struct Rotation {
     double w, x, y, z;
 };
@@ -37,18 +37,18 @@ inline Rotation turn_in_hand(double seconds) {
            turn_about(0, 25 * std::sin(seconds / 1.7));
 }
 
-// As the device sees it, along its own axes.
+// Measured along the axes of the device.
 struct Motion {
     Rotation orientation;
     double heading, roll, pitch;               // °
     Vector angular_velocity;                   // °/s
-    Vector up;                                 // of length 1
+    Vector up;                                 // unit vector
     Vector linear_acceleration;                // m/s²
     Vector magnetic_field;                     // µT
     static constexpr double GRAVITY = 9.80665; // m/s²
 };
 
-// move gives the orientation at a time in seconds.
+// move returns the orientation at a time in seconds.
 template <class F> Motion measure_motion(F move, double seconds) {
     const double step = 0.001;
     const Rotation r = move(seconds), to_device = inverse(r);

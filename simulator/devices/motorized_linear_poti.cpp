@@ -1,6 +1,6 @@
 #include "simulator/behaviour.h"
 
-// Its motor takes the slide to where it was last sent.
+// The motor moves the slider to the last position that was set.
 static const Behaviour motorized_linear_poti("motorized_linear_poti", [](SimulatedDevice &device) {
     auto slide = std::make_shared<double>(50);
     device.set("get_motor_position", {*slide, 0, false, true});

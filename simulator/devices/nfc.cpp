@@ -2,12 +2,12 @@
 
 namespace {
 
-// Only the operations of the present mode can be started.
+// Only the operations of the current mode can be started.
 class NFCModule {
 public:
     explicit NFCModule(SimulatedDevice &device) : device_(device) {}
 
-    // The mode's operations; nothing while the module is in another one.
+    // Returns the operations of mode, or null while the module is in another one.
     Operations *in_mode(int mode) { return device_.get("get_mode") == mode ? &operations_.at(mode) : nullptr; }
 
     void set_mode(int mode) {
@@ -22,7 +22,7 @@ public:
             operations->start(operation, std::move(work), duration);
     }
 
-    // After discovery.
+    // Works only after discovery.
     void start_transfer(int mode) {
         const Operations *operations = in_mode(mode);
         if (operations && operations->is_in(Operations::READY | DISCOVER))
@@ -47,7 +47,7 @@ void equip_reader(SimulatedDevice &device, const std::shared_ptr<NFCModule> &mod
         module->start(NFCModule::READER, operation, work);
     };
     device.answer("reader_request_tag_id", [=] {
-        // Several tags take turns, but one that was just used stays.
+        // Each request finds the next tag, unless a page of the current one was just read or written.
         const Operations *reader = module->in_mode(NFCModule::READER);
         const bool stays = reader && (reader->is_in(Operations::READY | WRITE_PAGE) ||
                                       reader->is_in(Operations::READY | REQUEST_PAGE));
@@ -73,7 +73,7 @@ void equip_reader(SimulatedDevice &device, const std::shared_ptr<NFCModule> &mod
 
 } // namespace
 
-// Has tags lying on it, and a reader or another module beside it.
+// There are tags on the module, and a reader or another module next to it.
 static const Behaviour nfc("nfc", [](SimulatedDevice &device) {
     const auto module = std::make_shared<NFCModule>(device);
     const auto tags = std::make_shared<Tags>(5);
@@ -90,7 +90,7 @@ static const Behaviour nfc("nfc", [](SimulatedDevice &device) {
                       [module, mode = mode] { module->start(mode, NFCModule::DISCOVER, [] { return true; }, 300ms); });
         device.answer(prefix + "_start_transfer", [module, mode = mode] { module->start_transfer(mode); });
     }
-    // The other module gives back what it got.
+    // The other module sends "Hi", or what it has received.
     device.set("p2p_read_ndef", {0xd1, 1, 5, 'T', 2, 'e', 'n', 'H', 'i'});
 
     device.live("simple_get_tag_id_low_level", [=, &device](int index) -> json {

@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// What a module does on its own: a request only begins it, and a callback tells the state that it has led to.
+// Asynchronous operations of a module: a request only starts one, and a callback reports the resulting state.
 class Operations {
 public:
     Operations(SimulatedDevice &device, const std::string &getter, const std::string &callback)
@@ -15,7 +15,7 @@ public:
         device_.after(getter_, 20ms, [this] { tell(READY); });
     }
 
-    // Work tells whether it was successful. A busy module takes no requests.
+    // work returns whether it was successful. While the module is busy, new operations are ignored.
     void start(int operation, std::function<bool()> work, milliseconds duration = 20ms) {
         if (!is_ready())
             return;
@@ -41,7 +41,7 @@ private:
     const std::string getter_, callback_;
 };
 
-// Tags that lie on a module, one of each type. Their memory counts up from 0, and all their keys are as in a new tag.
+// Tags on a module, one of each type. Their memory contains the bytes 0, 1, 2 and so on, and they use the default keys.
 class Tags {
 public:
     struct Tag {

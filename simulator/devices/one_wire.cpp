@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr uint64_t THERMOMETER = 0x28; // its family
+constexpr uint64_t THERMOMETER = 0x28; // family code
 constexpr int READ_SCRATCHPAD = 0xbe;
 
-// Over the bytes from the lowest on.
+// bytes begins with the lowest byte.
 uint8_t get_crc(std::span<const uint8_t> bytes) {
     uint8_t crc = 0;
     for (uint8_t byte : bytes) {
@@ -28,8 +28,8 @@ uint64_t make_identifier(uint64_t id) {
 
 } // namespace
 
-// Nine thermometers along a cable. The one that was told to can be read: first comes its temperature in sixteenths of a
-// degree, lower byte first.
+// Nine thermometers on a cable. READ_SCRATCHPAD makes one of them send its data, which begins with the temperature in
+// 1/16 °C, lower byte first.
 static const Behaviour one_wire("one_wire", [](SimulatedDevice &device) {
     device.live("search_bus", [] {
         json identifiers;
@@ -51,7 +51,7 @@ static const Behaviour one_wire("one_wire", [](SimulatedDevice &device) {
         sent->assign(scratchpad.begin(), scratchpad.end());
     });
     device.live("read", [sent] {
-        uint8_t data = 0xff; // nobody pulls the line down
+        uint8_t data = 0xff; // no device pulls the line low
         if (!sent->empty()) {
             data = sent->front();
             sent->pop_front();

@@ -2,11 +2,11 @@
 
 namespace {
 
-// A battery-driven device somewhere outside, which sends what it measures from time to time.
+// A battery-powered device outdoors, which sends its readings at regular intervals.
 struct Transmitter {
     int identifier;
-    double next, interval; // in seconds from now on
-    json data = {};        // nothing was heard of it yet
+    double next, interval; // in seconds; next counts from the start
+    json data = {};        // null until the first transmission
     double heard = 0;
 };
 
@@ -14,7 +14,7 @@ double get_outdoor_temperature(const SimulatedDevice &device) { // °C
     return 6 + 9 * get_sunshine(device) + 0.5 * wave(device, 70s);
 }
 
-// sort is "station" or "sensor". Each turns up when it is first heard.
+// Receives all transmitters of a sort, "station" or "sensor". Each is listed after its first transmission.
 void receive(SimulatedDevice &device, const std::string &sort, const std::vector<Transmitter> &all,
              json (*measure)(SimulatedDevice &, int identifier)) {
     const auto transmitters = std::make_shared<std::vector<Transmitter>>(all);

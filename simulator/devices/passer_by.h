@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// Somebody passes every now and then. Both changes are told.
+// A person passes by from time to time. The beginning and the end of each motion are reported.
 inline void equip_passer_by(SimulatedDevice &device) {
     device.live("get_motion_detected", [&] { return wave(device, 12s) > 0.3 ? 1 : 0; });
 

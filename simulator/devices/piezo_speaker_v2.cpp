@@ -1,13 +1,13 @@
 #include "simulator/devices/sounds.h"
 
-// Tells what was set, and how long it still sounds.
+// Returns the settings of a sound and its remaining duration.
 static json get_sound(SimulatedDevice &device, const std::string &sound) {
     json values = device.get("get_" + sound);
     values["duration_remaining"] = values["duration"] == ENDLESS ? ENDLESS : device.remaining(sound);
     return values;
 }
 
-// Goes up and down between two frequencies.
+// The frequency moves up and down between two limits.
 static int get_alarm_frequency(const SimulatedDevice &device, const json &alarm) {
     const int elapsed = int(1000 * device.seconds());
     const int start = alarm["start_frequency"], range = alarm["end_frequency"].get<int>() - start;

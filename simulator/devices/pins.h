@@ -2,8 +2,8 @@
 
 #include "simulator/devices/monoflops.h"
 
-// Pins that are inputs or outputs, told by masks: of all of them, or with the infix "port_" of one of two ports. Open
-// inputs read their pull-ups. The getter of the levels is "get_value" or "get_port".
+// Pins that can be inputs or outputs, described by masks: of all pins or, with the infix "port_", of one of two ports.
+// Unconnected inputs read their pull-ups. levels is "value" or "port", for the getter "get_value" or "get_port".
 inline void equip_pins(SimulatedDevice &device, int count, const std::string &levels, const std::string &infix = "") {
     const std::string configuration = "get_" + infix + "configuration";
     const int all = (1 << count) - 1;

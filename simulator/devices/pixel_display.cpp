@@ -2,7 +2,7 @@
 
 namespace {
 
-// The part of a plane that a client reads or writes, from its first to its last column and row.
+// The part of a plane that a client reads or writes, given by its first and last column and row.
 struct Window {
     size_t left, top, columns, rows, width;
 

@@ -2,8 +2,8 @@
 
 #include "simulator/behaviour.h"
 
-// A motor at a battery of 12 V. Both are measured a little wrong until the meter is calibrated; the names are those of
-// the multipliers and divisors, and empty for what can't be calibrated.
+// A motor on a 12 V battery. Voltage and current are slightly wrong until they are calibrated. Each pair is the prefix
+// of a multiplier and a divisor field, or empty if the value can't be calibrated.
 inline void equip_power_meter(SimulatedDevice &device, const std::string &voltage_pair,
                               const std::string &current_pair) {
     auto correct = [&device](double measured, const std::string &pair) {

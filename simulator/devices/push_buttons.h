@@ -11,7 +11,7 @@ inline void equip_push_buttons(SimulatedDevice &device, std::function<bool()> re
     device.on_change("get_button_state", [&device, reports, last = device.get("get_button_state")]() mutable {
         json buttons = device.get("get_button_state"), lights = device.get("get_led_state");
         for (auto [button, light] : {std::pair("button_l", "led_l"), std::pair("button_r", "led_r")}) {
-            // States 0 and 1 let the button switch its light.
+            // In the states 0 and 1, the button toggles its light.
             if (last[button] == 1 && buttons[button] == 0 && lights[light] < 2)
                 lights[light] = 1 - lights[light].get<int>();
         }

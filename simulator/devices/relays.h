@@ -7,7 +7,6 @@ inline void equip_solid_state_relay(SimulatedDevice &device) {
     device.on("set_state", [&] { device.cancel(monoflop_timer(0)); });
 }
 
-// Relays 0 and 1.
 inline void equip_two_relays(SimulatedDevice &device) {
     equip_monoflops(
         device, [&](int channel, bool on) { device.store("get_value", {{"channel" + std::to_string(channel), on}}); });

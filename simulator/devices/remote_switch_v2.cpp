@@ -1,7 +1,7 @@
 #include "simulator/devices/transmitter.h"
 
-// Somebody who switches a lamp on and off with a remote of the type that the module listens to, and holds the button
-// for a second.
+// A user switches a lamp on and off with a remote control, and holds the button for a second. The remote control has
+// the type that the module is configured for.
 static const Behaviour remote_switch_v2("remote_switch_v2", [](SimulatedDevice &device) {
     equip_transmitter(device, {"switch_socket_a", "switch_socket_b", "dim_socket_b", "switch_socket_c"});
     device.set("get_remote_configuration", {{"minimum_repeats", 2}});

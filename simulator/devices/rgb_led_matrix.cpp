@@ -1,6 +1,6 @@
 #include "simulator/behaviour.h"
 
-// Shows and counts frames while it has a frame duration.
+// Shows and counts frames while the frame duration isn't 0.
 static const Behaviour rgb_led_matrix("rgb_led_matrix", [](SimulatedDevice &device) {
     device.live("get_supply_voltage", [&] { return 5000 + 40 * wave(device, 20s); });
     device.on_change("get_frame_duration", [&device, frame = std::make_shared<uint32_t>(0)] {

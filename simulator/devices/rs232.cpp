@@ -4,7 +4,7 @@ static const Behaviour rs232("rs232", [](SimulatedDevice &device) {
     device.set("get_configuration", {11, 0, 1, 8, 0, 0}); // 115200 baud
     device.set("write", 60);
 
-    auto waiting = std::make_shared<std::string>(); // heard, but not yet asked for
+    auto waiting = std::make_shared<std::string>(); // received, but not requested yet
     device.answer("write", [&device, waiting](const json &request) {
         std::string text = accept_text(device, "write", request["message"], request["length"]);
         if (device.get("is_read_callback_enabled") != true)

@@ -1,7 +1,7 @@
 #include "simulator/devices/serial_cable.h"
 
-// All modules of a simulator are on one bus. Text reaches those in the same mode; a Modbus master asks the slave with
-// the address. A module that is alone hears itself.
+// All RS485 modules of a simulator share a bus. In RS485 mode, they receive each other's text, and a single module its
+// own. A Modbus master sends requests to the slave with the given address.
 namespace {
 
 constexpr int MODE_RS485 = 0, MODE_MODBUS_MASTER_RTU = 1, MODE_MODBUS_SLAVE_RTU = 2;
@@ -47,7 +47,7 @@ void respond(SimulatedDevice &master, const std::string &function, int request_i
     master.callback(callback_name("master", function, "response"), response);
 }
 
-// While a master waits, a timer runs with this name. The slave knows the request by the same number.
+// Name of the timer that runs while a master waits. The slave knows the request by the same request_id.
 std::string waiting_for(const std::string &function, int request_id) {
     return function + std::to_string(request_id);
 }
@@ -76,7 +76,7 @@ void answer(const SimulatedDevice &slave, int request_id, int exception_code, co
     }
 }
 
-// Adds a chunk to its sequence. Returns whether that is complete.
+// Appends a chunk to sequence. Returns whether the sequence is complete.
 bool join(json &sequence, const json &chunk) {
     json data;
     size_t length = 0;

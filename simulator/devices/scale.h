@@ -2,8 +2,8 @@
 
 #include "simulator/behaviour.h"
 
-// A scale on which things come and go, until it is calibrated. Whoever does that empties it first, and then leaves the
-// known weight on it.
+// A scale with a changing load. When it is calibrated with 0 g, the user has emptied it; then the known weight is put
+// on it and stays there.
 inline void equip_scale(SimulatedDevice &device) {
     struct Scale {
         double zero = 0, grams_per_unit = 1, tare = 0;

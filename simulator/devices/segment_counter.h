@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// What a digit shows: 0 to 9, A to F from 10 on, -1 for nothing, -2 for a minus sign. A bit for each segment.
+// Returns the lit segments as a mask. digit is 0 to 15 for 0 to F, -1 for a blank digit, and -2 for a minus sign.
 inline uint8_t get_segments_of(int digit) {
     static const uint8_t SEGMENTS[] = {0x40, 0x00, 0x3f, 0x06, 0x5b, 0x4f, 0x66, 0x6d, 0x7d,
                                        0x07, 0x7f, 0x6f, 0x77, 0x7c, 0x39, 0x5e, 0x79, 0x71};
@@ -38,7 +38,7 @@ inline void count(SimulatedDevice &device, const ShowSegments &show, int value, 
                  [=, &device] { count(device, show, value + increment, request); });
 }
 
-// A counter that a display shows while it runs. Whoever sets the segments ends it.
+// A counter that is displayed while it runs. Setting the segments stops it.
 inline void equip_segment_counter(SimulatedDevice &device, const ShowSegments &show) {
     device.on("start_counter", [=, &device](const json &request) {
         if (request["increment"] != 0)

@@ -2,7 +2,7 @@
 
 #include "simulator/devices/motion.h"
 
-// The sensor chip of the second generation: it combines its readings to an orientation and calibrates itself.
+// The second-generation sensor chip. It combines its readings into an orientation, and calibrates itself.
 
 namespace sensor_fusion {
 
@@ -10,7 +10,7 @@ inline json scaled(const Vector &v, double scale) {
     return {scale * v[0], scale * v[1], scale * v[2]};
 }
 
-// Each sensor gets there in its own time; the whole system is the last.
+// The sensors need different times to calibrate; the whole system is the last.
 inline int get_calibration_status(double seconds) {
     const double seconds_per_level[] = {6, 9, 1, 10}; // magnetometer, accelerometer, gyroscope, system
     int status = 0;

@@ -2,21 +2,21 @@
 
 #include "simulator/behaviour.h"
 
-// A cable that joins transmitter and receiver: the device hears what it says. Text from elsewhere comes with
+// A cable that connects transmitter and receiver, so the device receives what it sends. To simulate other input, use
 // callback("CALLBACK_READ", "text").
 
-// What a device takes of a text that it is to send. It takes less after set(function, number of bytes).
+// Returns the part of text that the device accepts for sending. set(function, number of bytes) limits it.
 inline std::string accept_text(SimulatedDevice &device, const std::string &function, std::string text, size_t length) {
     text.resize(std::min({text.size(), length, device.get(function).get<size_t>()}));
     return text;
 }
 
-// For devices that write and read in chunks. While there are others on the line, it is they who hear.
+// For devices that write and read in chunks. If there are others on the line, they receive the text instead.
 inline void equip_serial_cable(
     SimulatedDevice &device,
     std::function<std::vector<SimulatedDevice *>()> get_others = [] { return std::vector<SimulatedDevice *>(); }) {
     struct Receiver {
-        std::string waiting;  // not yet asked for
+        std::string waiting;  // not requested yet
         std::string transfer; // being read in chunks
         size_t offset = 0;
     };

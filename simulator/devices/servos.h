@@ -2,17 +2,17 @@
 
 #include "simulator/devices/drivers.h"
 
-// Servos at the outputs of their driver. Each turns to its position as fast as it is allowed to, while it is enabled.
+// Servos at the outputs of their driver. While enabled, each moves to its position within its motion limits.
 class Servos {
 public:
     struct Motion {
-        std::optional<double> velocity;    // none: as fast as can be
-        double acceleration, deceleration; // 0: its velocity is there at once
+        std::optional<double> velocity;    // nullopt: unlimited
+        double acceleration, deceleration; // 0: unlimited
     };
     struct Driver {
         int outputs;
         int all_outputs;     // the number that stands for all
-        std::string number;  // how the functions call the number of an output
+        std::string number;  // name of the field for an output's number
         std::string enabled; // getter
         std::function<Motion(int output)> get_motion;
         std::function<bool(int output)> tells_position_reached;
@@ -58,7 +58,7 @@ private:
     double last_ = 0;
 };
 
-// setters lists them with their getters.
+// setters contains each setter that accepts all_outputs, with its getter.
 inline std::shared_ptr<Servos> equip_servos(SimulatedDevice &device, const Servos::Driver &driver,
                                             const std::vector<std::pair<std::string, std::string>> &setters) {
     auto servos = std::make_shared<Servos>(device, driver);

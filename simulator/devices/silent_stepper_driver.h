@@ -2,7 +2,7 @@
 
 #include "simulator/devices/stepper_motor.h"
 
-// A stepper motor behind a quiet driver, which also tells of its state.
+// A stepper motor with a silent driver, which also reports its state.
 inline std::shared_ptr<StepperMotor> equip_silent_stepper(SimulatedDevice &device, const std::string &enabled) {
     auto motor = equip_stepper_motor(device, enabled);
     device.set("get_step_configuration", {0, true});

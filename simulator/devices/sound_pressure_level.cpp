@@ -2,20 +2,20 @@
 
 namespace {
 
-// With the smallest size there are 80 spectra a second, with each larger one half as many.
+// Time between two spectra of the smallest size. It doubles with each larger size.
 constexpr milliseconds STEP = 12ms;
 
-// Below which frequency each weighting takes the low tones away.
+// Frequency in Hz below which each weighting attenuates. dB(Z) has none.
 constexpr double CORNERS[] = {500, 150, 30, 300, 0, 700};
 
-// A tune over the hum of a room: the magnitude of each bin, of which dB(Z) leaves everything.
+// Returns the magnitude of each frequency bin, for a tune over the hum of a room.
 std::vector<double> measure(SimulatedDevice &device) {
     const json configuration = device.get("get_configuration");
     const size_t bins = size_t(64) << configuration["fft_size"].get<int>();
     const double bin_width = 20'480.0 / double(bins);
     const double corner = CORNERS[configuration["weighting"].get<size_t>()];
 
-    constexpr int TUNE[] = {0, 4, 7, 12, 7, 4, 5, 9, 12, 17, 12, 9}; // half-tones
+    constexpr int TUNE[] = {0, 4, 7, 12, 7, 4, 5, 9, 12, 17, 12, 9}; // semitones
     const double beat = 2 * device.seconds(), since_stroke = beat - std::floor(beat);
     const double tone = 880 * std::exp2(TUNE[size_t(beat) % std::size(TUNE)] / 12.0);
 

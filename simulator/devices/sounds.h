@@ -4,7 +4,7 @@
 
 constexpr uint32_t ENDLESS = UINT32_MAX;
 
-// A new sound takes the place of the last one. One without length only ends that.
+// Replaces the current sound, and calls back when the time is over. A time of 0 only ends the current one.
 inline void play_sound(SimulatedDevice &device, const std::string &sound, uint32_t time_ms,
                        const std::string &callback) {
     device.cancel(sound);

@@ -2,7 +2,7 @@
 
 #include "simulator/devices/drivers.h"
 
-// A stepper motor behind its driver. It speeds up, runs and slows down so that it stops where it is to go.
+// A stepper motor and its driver. It accelerates, runs, and decelerates in time to stop at its target.
 class StepperMotor {
 public:
     StepperMotor(SimulatedDevice &device, std::string enabled) : device_(device), enabled_(std::move(enabled)) {}

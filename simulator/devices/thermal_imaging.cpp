@@ -8,12 +8,12 @@ struct Point {
     double x, y;
 };
 
-// A rounded bar between two points, of which hands consist.
+// A rounded bar between two points. A hand consists of several.
 struct Limb {
     Point from, to;
     double radius;
 
-    double distance(Point p) const { // of the point from the skin, negative inside
+    double distance(Point p) const { // from the surface, negative inside
         const double dx = to.x - from.x, dy = to.y - from.y;
         const double along = ((p.x - from.x) * dx + (p.y - from.y) * dy) / (dx * dx + dy * dy);
         const double nearest = std::clamp(along, 0.0, 1.0);
@@ -21,13 +21,13 @@ struct Limb {
     }
 };
 
-// Around the middle of the palm.
+// Coordinates are relative to the middle of the palm.
 constexpr Limb HAND[] = {
     {{0, -1}, {0, 5}, 7},         {{0, 8}, {3, 70}, 5.5},     {{-5, 3}, {-15, -5}, 2.2},    {{-5, -5}, {-8, -18}, 1.9},
     {{-1.7, -6}, {-2.5, -21}, 2}, {{1.8, -6}, {3, -20}, 1.9}, {{5.2, -5}, {8.5, -16}, 1.7},
 };
 
-// A warm hand before a wall, in °C.
+// Returns an image of a warm hand in front of a wall, in °C.
 std::array<double, COLUMNS * ROWS> measure(const SimulatedDevice &device) {
     const Point hand = {40 + 24 * wave(device, 9s), 34 + 8 * wave(device, 7s, 0.3)};
     const double room = get_room_temperature(device);
@@ -44,7 +44,7 @@ std::array<double, COLUMNS * ROWS> measure(const SimulatedDevice &device) {
     return image;
 }
 
-// Calls f with each pixel of a region, as the camera takes it: the first column and row, the last column and row.
+// Calls f with the index of each pixel in a region, given as first column, first row, last column, last row.
 template <class F> void for_region(const json &region, F f) {
     for (int row = region[1]; row <= region[3]; ++row) {
         for (int column = region[0]; column <= region[2]; ++column)
@@ -76,7 +76,7 @@ static const Behaviour thermal_imaging("thermal_imaging", [](SimulatedDevice &de
             for (double celsius : image)
                 pixels.push_back(int(std::clamp(255 * (celsius - low) / std::max(high - low, 0.1), 0.0, 255.0)));
             device.callback("CALLBACK_HIGH_CONTRAST_IMAGE", pixels);
-        } else if (transfer == CALLBACK_TEMPERATURE_IMAGE && (skip = !skip)) { // twice the data
+        } else if (transfer == CALLBACK_TEMPERATURE_IMAGE && (skip = !skip)) { // half as often: twice the data
             json pixels;
             for (double celsius : measure(device))
                 pixels.push_back(to_kelvin(celsius));
@@ -94,12 +94,12 @@ static const Behaviour thermal_imaging("thermal_imaging", [](SimulatedDevice &de
             high = std::max(high, image[i]);
             ++count;
         });
-        // Every three minutes a shutter moves before the lens.
+        // Every three minutes, a shutter covers the lens for a moment.
         const double since_shutter = std::fmod(device.seconds(), 180);
         const int ffc_status = since_shutter < 177 ? 3 : since_shutter < 179 ? 1 : 2;
         const int chip = int(30'300 + 40 * wave(device, 60s)), housing = int(29'900 + 30 * wave(device, 80s));
         return json{{to_kelvin(sum / count), to_kelvin(high), to_kelvin(low), count},
-                    {chip, 30'290, housing, 29'890}, // always in hundredths
+                    {chip, 30'290, housing, 29'890}, // always in 1/100 K
                     device.get("get_resolution"),
                     ffc_status,
                     {false, false}};

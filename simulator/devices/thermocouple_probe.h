@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// A type K thermocouple in an oven. Its errors are told as they come and go.
+// A type K thermocouple in an oven. Changes of its error state are reported.
 inline void equip_thermocouple_probe(SimulatedDevice &device) {
     device.set("get_configuration", {16, 3, 0});
     device.live("get_temperature", [&] { return 18'200 + 650 * wave(device, 60s); });

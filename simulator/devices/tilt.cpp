@@ -1,6 +1,6 @@
 #include "simulator/behaviour.h"
 
-// A ball that rolls to and fro, and rattles before it does.
+// A ball that rolls back and forth, and vibrates before it does.
 static const Behaviour tilt("tilt", [](SimulatedDevice &device) {
     device.live("get_tilt_state", [&] {
         const double slope = wave(device, 10s);

@@ -2,7 +2,7 @@
 
 #include "simulator/behaviour.h"
 
-// Sends the codes of sockets. Each takes a while, in which further ones are ignored.
+// Sends codes to remote-controlled sockets. While one is being sent, further ones are ignored.
 inline void equip_transmitter(SimulatedDevice &device, std::initializer_list<std::string> functions) {
     device.set("get_repeats", 5);
     device.live("get_switching_state", [&] { return device.remaining("code") > 0 ? 1 : 0; });

@@ -26,7 +26,7 @@ class BoardPlug {
 public:
     static void plug(SimulatedDevice &device, Simulator &simulator) {
         std::shared_ptr<Board> board(new Board(device, simulator));
-        device.on("get_identity", [board] {}); // which keeps it as long as the device
+        device.on("get_identity", [board] {}); // keeps the board as long as the device
     }
 };
 

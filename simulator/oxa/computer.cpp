@@ -138,7 +138,7 @@ void Computer::answer_lists() {
 }
 
 void Computer::look_for_orders() {
-    // A board takes its time to go down, so that scripts can still tell how they ended.
+    // Shutting down takes a moment, so that the script that requested it can still report its result.
     constexpr auto GOING_DOWN = 1s;
     auto take = [this](const char *order) { return fs::remove(files.root() / "run" / order); };
     if (take("restart-daemon"))
@@ -172,7 +172,7 @@ void Computer::reboot() {
     programs.forget();
     processes.kill_all();
     objects.close_all_sessions();
-    // What is switched on runs after the start, and nothing else.
+    // After a reboot, only the enabled units are running.
     std::error_code none;
     fs::remove_all(files.root() / "run", none);
     fs::create_directories(files.root() / "run/units", none);

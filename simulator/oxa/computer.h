@@ -6,7 +6,7 @@
 
 namespace simulated_oxa {
 
-// The parts of the board together. Everything happens on the daemon's event loop.
+// The parts of a board. All of them run on the daemon's event loop.
 class Computer {
 public:
     Computer(SimulatedDevice &device, Simulator &simulator);
@@ -25,7 +25,7 @@ public:
     void reboot();
 
 private:
-    void look_for_orders(); // by scripts, which leave files for them
+    void look_for_orders(); // from scripts, which create a file for each
     void stop_daemon();
     void start_daemon();
     void run_boot_jobs();

@@ -19,7 +19,7 @@ std::string escape(const std::string &text) {
     for (const uint &character : characters) {
         const auto letter = std::find_if(SHORT.begin(), SHORT.end(),
                                          [&](const auto &entry) { return uint(entry.second) == character; });
-        // Readers drop blanks around the text.
+        // Spaces at the beginning and end would be lost when the file is read.
         const bool is_trimmed =
             character == ' ' && (&character == &characters.first() || &character == &characters.last());
         auto add = [&](char kind) {

@@ -4,7 +4,7 @@
 
 namespace simulated_oxa {
 
-// Texts as they stand in a program's configuration file: on one line, and in plain ASCII.
+// Convert texts to and from the format in a program's configuration file: a single line of plain ASCII.
 std::string escape(const std::string &text);
 std::string unescape(const std::string &text);
 

@@ -6,7 +6,7 @@ namespace simulated_oxa {
 
 namespace {
 
-// Where the images of the kinds differ.
+// The kind of an extension follows from the size of its image.
 constexpr size_t RS485_SIZE = 2 + 512, ETHERNET_SIZE = 2 + 6;
 
 uint32_t read_number(const Bytes &image, size_t offset) {

@@ -4,8 +4,8 @@
 
 namespace simulated_oxa {
 
-// What the daemon does with the extensions on top of the board when it starts: writes the images that wait in /tmp into
-// their memories, and describes what they hold in files of their own.
+// Handles the extensions on top of the board like the daemon does when it starts: writes new images from /tmp into
+// their memories, and describes their content in configuration files.
 void write_extensions(Files &files);
 
 } // namespace simulated_oxa

@@ -80,7 +80,7 @@ int to_open_flags(int flags) {
     return result;
 }
 
-// In memory where there is room, because tests make and remove many boards.
+// Prefers a RAM disk if it has enough space, because tests create and remove many boards.
 fs::path find_place_for_folder() {
     constexpr uint64_t ENOUGH = 1 << 30;
     struct statvfs memory{};
@@ -108,7 +108,7 @@ File::~File() {
 int File::file_type() const {
     if (is_pipe())
         return QuorbOXA::FILE_TYPE_PIPE;
-    // Both lists of types begin alike.
+    // Both enumerations of types begin with the same values.
     return to_entry_type(fs::status("/proc/self/fd/" + std::to_string(read_end)).type());
 }
 
@@ -138,7 +138,7 @@ fs::path Files::find(const std::string &name) const {
         return name;
     const fs::path whole = name;
     std::list<fs::path> rest(whole.begin(), whole.end());
-    fs::path place = "/"; // without links
+    fs::path place = "/"; // with all symlinks resolved
     for (int links = 0; !rest.empty();) {
         const fs::path part = rest.front();
         rest.pop_front();
@@ -164,7 +164,7 @@ fs::path Files::find(const std::string &name) const {
 
 void Files::set_owner(const fs::path &path, int permissions, uint32_t uid, uint32_t gid) {
     struct stat status{};
-    ::chmod(path.c_str(), mode_t(permissions | 0600)); // so that we can still write it
+    ::chmod(path.c_str(), mode_t(permissions | 0600)); // so that the simulator can still write it
     if (::stat(path.c_str(), &status) == 0)
         owners_[path] = {status.st_ino, int(status.st_mode), permissions, uid, gid};
 }
@@ -194,10 +194,10 @@ void Files::put(const std::string &name, const std::string &content, int permiss
     set_owner(path, permissions, uid, gid);
 }
 
-// Clients can look for this computer's time zones, too, which its programs find in the sandbox.
+// Lets clients also open the host's time zone files, which programs on the board see in their sandbox.
 static fs::path find_to_open(const Files &files, const std::string &name, int flags) {
     const fs::path whole = name;
-    const bool follows = !(flags & (QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE)); // a link at the end
+    const bool follows = !(flags & (QuorbOXA::FILE_FLAG_EXCLUSIVE | QuorbOXA::FILE_FLAG_REPLACE)); // a final symlink
     const fs::path path = follows ? files.find(name) : files.find(whole.parent_path()) / whole.filename();
     const fs::path place = "/" / path.lexically_relative(files.root());
     const bool is_zone = flags & QuorbOXA::FILE_FLAG_READ_ONLY && place.native().starts_with("/usr/share/zoneinfo/");
@@ -277,7 +277,7 @@ Bytes Files::read(File &file, size_t length) {
         throw Failure{QuorbOXA::ERROR_CODE_NOT_SUPPORTED};
     Bytes data(length);
     const ssize_t size = ::read(file.read_end, data.data(), length);
-    if (size < 0 && errno != EAGAIN) // an empty pipe is no failure
+    if (size < 0 && errno != EAGAIN) // an empty pipe is no error
         fail_with_errno();
     data.resize(size_t(std::max<ssize_t>(size, 0)));
     return data;

@@ -20,16 +20,16 @@ public:
     bool is_pipe() const { return !name; }
     int file_type() const;
 
-    Locked<String> name; // none for a pipe
-    fs::path path;       // on this computer
+    Locked<String> name; // null for a pipe
+    fs::path path;       // on the host
     uint32_t flags = 0;
     uint64_t pipe_length = 0;
-    int read_end = -1, write_end = -1;        // descriptors, which are the same for a file
-    bool may_read = false, may_write = false; // without waiting, so that clients can
+    int read_end = -1, write_end = -1;        // file descriptors; the same one for a file
+    bool may_read = false, may_write = false; // by clients; only if non-blocking
     bool temporary = false;
-    int events = 0, last_events = 0; // that its client wants to hear of
+    int events = 0, last_events = 0; // requested by the client; active at the last check
 
-    uint64_t left_to_read = 0; // asynchronously
+    uint64_t left_to_read = 0; // by an asynchronous read
     bool reading = false;
 };
 
@@ -48,16 +48,16 @@ public:
     size_t next = 0;
 };
 
-// The folder that plays the board's "/", and the functions for what is in it.
+// The folder that serves as the board's "/", and the functions for its files and directories.
 class Files {
 public:
     Files(SimulatedDevice &device, ObjectTable &objects);
-    ~Files(); // removes it
+    ~Files(); // removes the folder
 
     void answer(Functions &functions);
 
     const fs::path &root() const { return root_; }
-    // Where something of the board is on this computer. Links lead nowhere else. Refuses what isn't absolute.
+    // Returns the host path of a path on the board. Symlinks can't lead out of the folder. Throws for relative paths.
     fs::path find(const std::string &name) const;
 
     std::shared_ptr<File> open(Locked<String> name, int flags, int permissions, uint32_t uid, uint32_t gid);
@@ -69,7 +69,7 @@ public:
     void set_read_pause(milliseconds pause) { read_pause_ = pause; }
 
 private:
-    // The simulator needs no rights, so it only notes what the board's own file system would know.
+    // The simulator runs without root rights, so it only records what the board's own file system would store.
     struct Owner {
         uint64_t inode;
         int mode, permissions;

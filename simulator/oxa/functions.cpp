@@ -22,7 +22,7 @@ void Functions::add(std::string_view name, Handler handler, std::function<void(c
                    [this, &function, handler = std::move(handler), report = std::move(report)](const json &values) {
                        if (values.is_object())
                            return answer(function, values, handler, report);
-                       std::string_view form = function.request; // a single argument comes bare
+                       std::string_view form = function.request; // a single argument is a bare value
                        return answer(function, {{std::string(take_field(form).name), values}}, handler, report);
                    });
 }

@@ -7,10 +7,10 @@
 
 namespace simulated_oxa {
 
-// What a function answers after its error code.
+// The values that follow the error code in an answer.
 using Values = std::vector<json>;
 
-// The functions that the board answers: looks after sessions, error codes, what should go wrong, and the log.
+// Answers the board's functions: checks sessions, converts failures to error codes, simulates trouble, and logs calls.
 class Functions {
 public:
     using Handler = std::function<Values(const json &arguments)>;
@@ -18,8 +18,8 @@ public:
     Functions(SimulatedDevice &device, Simulator &simulator, const ObjectTable &objects)
         : device_(device), simulator_(simulator), objects_(objects) {}
 
-    // The handler gets the arguments by their names, and throws a Failure to refuse. Without an answer there may be
-    // another way to report that.
+    // f gets the arguments by name, and throws a Failure to refuse the request. report is called with the error code,
+    // for functions that report errors by a callback.
     template <class F>
     void on(std::string_view function, F f, std::function<void(const json &arguments, int code)> report = {}) {
         add(
@@ -39,7 +39,7 @@ public:
 private:
     struct Expected {
         Trouble trouble;
-        int number; // of requests until then
+        int number; // of requests until it occurs
     };
 
     void add(std::string_view function, Handler handler, std::function<void(const json &, int)> report);
@@ -55,7 +55,7 @@ private:
     std::deque<Call> log_;
 };
 
-// Runs f as soon as the request at hand is answered.
+// Runs f right after the current request has been answered.
 void after_answer(SimulatedDevice &device, std::function<void()> f);
 
 } // namespace simulated_oxa

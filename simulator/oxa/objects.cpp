@@ -4,7 +4,7 @@ namespace simulated_oxa {
 
 namespace {
 
-// The lowest id that isn't in use, so that a client that still uses an old one gets into trouble.
+// Returns the lowest free ID. Reusing IDs early exposes clients that still use an old one.
 template <class Map> uint16_t lowest_free_id(const Map &map, int error_code) {
     uint16_t id = 1;
     for (const auto &entry : map) {

@@ -10,14 +10,14 @@
 
 namespace simulated_oxa {
 
-// Thrown where the board refuses a request: one of QuorbOXA::ERROR_CODE_...
+// Thrown to refuse a request. code is one of QuorbOXA::ERROR_CODE_...
 struct Failure : std::runtime_error {
     explicit Failure(int code) : std::runtime_error("The board refuses with " + std::to_string(code)), code(code) {}
 
     int code;
 };
 
-// What clients know by an id. It lives as long as a session or another object holds it.
+// An object that clients access by its ID. It exists as long as a session or another object holds it.
 class Object {
 public:
     virtual ~Object() = default;
@@ -26,7 +26,7 @@ public:
     virtual std::string text() const = 0; // for logs
 
     uint16_t id = 0;
-    int locks = 0; // by objects that rely on it as it is
+    int locks = 0; // number of Locked holders, which prevent changes
 };
 using AnyObject = std::shared_ptr<Object>;
 
@@ -37,11 +37,11 @@ public:
     int type() const override { return QuorbOXA::OBJECT_TYPE_STRING; }
     std::string text() const override { return content; }
 
-    // What lies before the offset and was never written is zero.
+    // Fills a gap before offset with zeros.
     void write(size_t offset, const std::string &chunk);
 
     std::string content;
-    size_t room; // that its client has reserved
+    size_t room; // maximum size, reserved by the client
 };
 
 class List : public Object {
@@ -52,12 +52,12 @@ public:
     std::string text() const override;
 
     std::vector<std::string> texts() const;
-    void check_texts() const; // refuses when an item isn't a string
+    void check_texts() const; // throws if an item isn't a string
 
     std::vector<AnyObject> items;
 };
 
-// Holds an object and keeps clients from changing it meanwhile.
+// Holds an object and prevents clients from changing it.
 template <class T> class Locked {
 public:
     Locked() = default;
@@ -95,15 +95,15 @@ public:
     }
     std::shared_ptr<List> make_list(const std::vector<std::string> &texts);
 
-    AnyObject look_up(int id) const; // or nothing
-    // Refuses when there is none, or none of this kind.
+    AnyObject look_up(int id) const; // null if there is none
+    // Throws if there is no such object, or if it has another type.
     template <class T> std::shared_ptr<T> find(int id) const {
         auto object = std::dynamic_pointer_cast<T>(look_up(id));
         if (!object)
             throw Failure{QuorbOXA::ERROR_CODE_UNKNOWN_OBJECT_ID};
         return object;
     }
-    // The same for one that is about to be changed.
+    // Like find(), for an object that is about to be changed. Throws if it is locked.
     template <class T> std::shared_ptr<T> find_unlocked(int id) const {
         auto object = find<T>(id);
         if (object->locks > 0)
@@ -112,11 +112,11 @@ public:
     }
 
     uint16_t open_session();
-    void check_session(int session) const; // refuses when there is none
+    void check_session(int session) const; // throws if there is none
     void close_session(int session) { sessions_.erase(uint16_t(session)); }
     void close_all_sessions() { sessions_.clear(); }
 
-    // Adds a reference for the session and returns the object's id, or 0 without an object.
+    // Adds a reference for the session and returns the object's ID, or 0 if object is null.
     uint16_t hand_out(int session, const AnyObject &object);
     void release(int session, int id);
 

@@ -11,9 +11,9 @@ namespace {
 
 constexpr int INTERNAL_ERROR = 125, CANNOT_EXECUTE = 126, DOES_NOT_EXIST = 127;
 
-// Writes what fits and removes it from the text.
+// Writes as much of text as fits without blocking, and removes it from text.
 void write_some(const File &file, std::string &text) {
-    // So much always fits when there is room at all.
+    // A writable pipe has room for at least this much.
     constexpr size_t SIZE = 4096;
     pollfd end{file.write_end, POLLOUT, 0};
     while (!text.empty() && ::poll(&end, 1, 0) == 1 && end.revents & POLLOUT) {
@@ -24,7 +24,7 @@ void write_some(const File &file, std::string &text) {
     }
 }
 
-// Nobody looks for a bare name in a search path.
+// Bare names aren't looked up in PATH.
 std::string get_executable(const Command &command) {
     return (fs::path(command.working_directory->content) / command.executable->content).lexically_normal();
 }
@@ -63,7 +63,7 @@ void Processes::kill_all() {
 void Processes::set_run(const std::string &name, const std::optional<std::vector<std::string>> &arguments,
                         const CannedRun &run) {
     for (const auto &[path, content] : run.files)
-        files_.find(path); // refuses a wrong one now rather than when the process ends
+        files_.find(path); // throws for an invalid path now, not when the process ends
     runs_[{name, arguments}] = run;
 }
 
@@ -77,7 +77,7 @@ const CannedRun *Processes::find_run(const Process &process) const {
 
 int Processes::check_executable(const std::string &name) const {
     fs::path path = files_.find(name);
-    if (!fs::exists(path)) // perhaps a command of this computer
+    if (!fs::exists(path)) // may be a command of the host
         path = "/" / path.lexically_relative(files_.root());
     if (!fs::exists(path))
         return DOES_NOT_EXIST;
@@ -147,7 +147,7 @@ void Processes::change(Process &process, int state, int exit_code) {
     process.state = state;
     process.exit_code = exit_code;
     process.timestamp = uint64_t(std::time(nullptr));
-    // Not before the client has heard of the process.
+    // Report it after the answer, so that the client knows the process.
     const json values = {process.id, state, process.timestamp, exit_code};
     after_answer(device_, [this, values] { device_.callback("CALLBACK_PROCESS_STATE_CHANGED", values); });
     if (!process.has_ended())

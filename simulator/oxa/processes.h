@@ -11,7 +11,7 @@ struct Command {
     Locked<String> working_directory;
 };
 
-// As functions take and give it, by the same names for processes and programs.
+// Convert between a command and the arguments or answers of the functions for processes and programs.
 Command find_command(const ObjectTable &objects, const json &arguments);
 Values hand_out_command(ObjectTable &objects, int session, const Command &command);
 
@@ -34,15 +34,15 @@ public:
     int pid = 0;
     std::function<void()> on_end;
 
-    std::unique_ptr<Sandbox> sandbox; // when it is real and runs
-    std::optional<CannedRun> canned;  // with the output that is still to be written
+    std::unique_ptr<Sandbox> sandbox; // only for a real process that is running
+    std::optional<CannedRun> canned;  // its output is erased as it gets written
     bool may_end = false;
 };
 
-// Starts programs of the board: inside a sandbox whose "/" is the board's folder, or as a test has said.
+// Runs processes on the board: in a sandbox whose "/" is the board's folder, or simulated as defined by set_run().
 class Processes {
 public:
-    // on_look is called now and then while something runs.
+    // on_look is called regularly while processes are running.
     Processes(SimulatedDevice &device, ObjectTable &objects, Files &files, std::function<void()> on_look)
         : device_(device), objects_(objects), files_(files), on_look_(std::move(on_look)) {}
     ~Processes();
@@ -55,10 +55,10 @@ public:
     std::shared_ptr<Process> spawn(const Command &command, uint32_t uid, uint32_t gid, std::shared_ptr<File> in,
                                    std::shared_ptr<File> out, std::shared_ptr<File> errors);
     void kill(Process &process, int signal);
-    void kill_all(); // without a word to anybody
+    void kill_all(); // without notifying clients
 
 private:
-    int check_executable(const std::string &path) const; // 0, or why it can't be started
+    int check_executable(const std::string &path) const; // returns 0 or the exit code of the error
     const CannedRun *find_run(const Process &process) const;
     bool start(Process &process);
     void change(Process &process, int state, int exit_code);
@@ -73,8 +73,8 @@ private:
     // By file name and arguments, or file name alone.
     std::map<std::pair<std::string, std::optional<std::vector<std::string>>>, CannedRun> runs_;
     std::vector<std::shared_ptr<Process>> running_;
-    std::vector<std::unique_ptr<Sandbox>> leftovers_; // of processes that have ended
-    int last_pid_ = 1000;                             // of those that aren't real
+    std::vector<std::unique_ptr<Sandbox>> leftovers_; // of ended processes, until they are empty
+    int last_pid_ = 1000;                             // of simulated processes
 };
 
 } // namespace simulated_oxa

@@ -13,7 +13,7 @@ namespace simulated_oxa {
 namespace {
 
 constexpr uint32_t BOARD_USER = 1000;
-constexpr auto PAUSE_BETWEEN_RUNS = 1s; // of those that always run
+constexpr auto PAUSE_BETWEEN_RUNS = 1s; // of programs in start mode "always"
 const std::string HOME = "/home/qn/programs/";
 const std::string STREAMS[] = {"stdin", "stdout", "stderr"};
 
@@ -140,7 +140,7 @@ void Programs::purge(const std::shared_ptr<Program> &program, uint32_t cookie) {
     device_.cancel("program " + identifier);
     std::erase(programs_, program);
     auto remove = [folder = files_.find(program->root_directory->content)] {
-        std::error_code ignored; // while something still writes there
+        std::error_code ignored; // something may still write there
         fs::remove_all(folder, ignored);
     };
     if (program->process && !program->process->has_ended()) {
@@ -313,7 +313,7 @@ void Programs::answer(Functions &functions) {
 
     functions.on("set_program_stdio_redirection", [=, this](const json &a) {
         auto program = find(a);
-        // What each stream can't do.
+        // Redirections that each stream doesn't support.
         static const std::vector<int> EXCLUDED[] = {{3, 4, 5}, {1, 5}, {1}};
         Program::Redirection redirections[3];
         for (int stream : {Program::IN, Program::OUT, Program::ERRORS}) {

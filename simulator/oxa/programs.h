@@ -33,11 +33,11 @@ public:
     std::shared_ptr<Process> process; // the last one
     uint64_t process_timestamp = 0;
 
-    std::vector<std::pair<Locked<String>, Locked<String>>> options; // names and values in the order of their making
+    std::vector<std::pair<Locked<String>, Locked<String>>> options; // names and values, in order of creation
 };
 
-// The programs that people have put on the board, and the scheduler that starts them. They lie in /home/qn/programs,
-// and are found there again after a restart of the board.
+// The user's programs on the board, and the scheduler that starts them. They are stored in /home/qn/programs, and
+// loaded from there when the board restarts.
 class Programs {
 public:
     Programs(SimulatedDevice &device, ObjectTable &objects, Files &files, Processes &processes)
@@ -46,10 +46,10 @@ public:
     void answer(Functions &functions);
 
     void load();
-    void forget(); // as if the board was off
-    // Starts a program whose cron fields say so. Nobody but tests looks at the clock.
+    void forget(); // when the board shuts down
+    // Starts a program in cron mode. The simulator doesn't evaluate the cron fields, so tests have to call this.
     void start_by_cron(const std::string &identifier);
-    // As if the program had run before.
+    // Pretends that the program has already run.
     void set_last_run(const std::string &identifier, int state, int exit_code);
 
 private:
@@ -63,7 +63,7 @@ private:
     void set_schedule(const std::shared_ptr<Program> &program);
     void set_scheduler_state(Program &program, int state, const std::string &message = {});
     void start(const std::shared_ptr<Program> &program);
-    void start_in_time(const std::shared_ptr<Program> &program); // for the scheduler, which notes when it fails
+    void start_in_time(const std::shared_ptr<Program> &program); // for the scheduler, which stops on an error
     void finish(const std::shared_ptr<Program> &program);
     std::shared_ptr<File> open_stream(const Program &program, Program::Stream stream, const std::string &time);
 

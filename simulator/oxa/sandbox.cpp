@@ -14,8 +14,8 @@ namespace simulated_oxa {
 
 namespace {
 
-// Tells the program's exit code at once, and keeps the sandbox open for those that it has left in the background.
-// Nobody should see what the shell itself has to say of that.
+// Reports the program's exit code at once, and keeps the sandbox open for the processes that it has left in the
+// background. The shell's own messages are dropped.
 constexpr const char *RUN = R"(exec 4>&2 2>/dev/null
 (exec "$@" 2>&4 3>&- 4>&-)
 echo $? >&3
@@ -39,9 +39,9 @@ Sandbox::Sandbox(const Start &start) {
     std::vector<std::string> arguments = {
         "bwrap", "--unshare-all", "--die-with-parent", "--hostname", hostname, "--uid", std::to_string(start.uid),
         "--gid", std::to_string(start.gid), "--bind", root, "/",
-        // The later folder wins.
+        // The later folder takes precedence.
         "--overlay-src", "/usr", "--overlay-src", root + "/usr", "--ro-overlay", "/usr",
-        // What programs write to.
+        // Folders that programs write to.
         "--bind", root + "/usr/local", "/usr/local", "--bind", root + "/usr/quenlo", "/usr/quenlo", "--bind-try",
         root + "/usr/share/X11", "/usr/share/X11", "--bind", root + "/usr/umtskeeper", "/usr/umtskeeper",
         "--ro-bind-try", "/etc/alternatives", "/etc/alternatives", "--dev", "/dev", "--proc", "/proc", "--chdir",
@@ -62,7 +62,7 @@ Sandbox::Sandbox(const Start &start) {
     posix_spawn_file_actions_adddup2(&actions, ends[1], 3);
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    // A group of its own, so that signals reach all of it, and none of them blocked.
+    // In a new process group, so that signals reach all processes, and with no signal blocked.
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK);
     sigset_t none;
     sigemptyset(&none);
@@ -95,7 +95,7 @@ std::optional<std::pair<int, int>> Sandbox::take_exit_code() {
     if (::read(exit_code_pipe_, text, sizeof text - 1) <= 0)
         return {};
     const int code = std::atoi(text);
-    constexpr int KILLED = 128; // and the signal, as shells tell it
+    constexpr int KILLED = 128; // plus the signal, as in shells
     if (code > KILLED && code <= KILLED + SIGSYS)
         return {{QuorbOXA::PROCESS_STATE_KILLED, code - KILLED}};
     return {{QuorbOXA::PROCESS_STATE_EXITED, code}};
@@ -112,11 +112,11 @@ std::optional<std::pair<int, int>> Sandbox::take_change() {
     if (WIFCONTINUED(status))
         return {{QuorbOXA::PROCESS_STATE_RUNNING, 0}};
     empty_ = true;
-    if (const auto end = take_exit_code()) // it came in between
+    if (const auto end = take_exit_code()) // arrived in the meantime
         return end;
     if (WIFSIGNALED(status))
         return {{QuorbOXA::PROCESS_STATE_KILLED, WTERMSIG(status)}};
-    constexpr int INTERNAL_ERROR = 125; // there was no sandbox
+    constexpr int INTERNAL_ERROR = 125; // the sandbox could not be created
     return {{QuorbOXA::PROCESS_STATE_ERROR, INTERNAL_ERROR}};
 }
 

@@ -9,8 +9,8 @@
 
 namespace simulated_oxa {
 
-// Runs a program for real, inside a sandbox: a folder is its "/", with the commands of this computer behind those of
-// the folder. It sees no network and no other process, and does no harm even where it thinks that it is root.
+// Runs a program in a sandbox. Its "/" is a folder, whose commands take precedence over those of the host. The program
+// sees neither the network nor other processes, and can't do any harm even if it believes it is root.
 class Sandbox {
 public:
     struct Start {
@@ -18,20 +18,20 @@ public:
         std::vector<std::string> arguments, environment;
         std::string working_directory;
         uint32_t uid, gid;
-        std::array<int, 3> streams; // descriptors
+        std::array<int, 3> streams; // file descriptors
     };
 
-    explicit Sandbox(const Start &start); // throws when there can be no sandbox here
-    ~Sandbox();                           // with everything that still runs in it
+    explicit Sandbox(const Start &start); // throws if the host can't create sandboxes
+    ~Sandbox();                           // kills everything that still runs in it
     Sandbox(const Sandbox &) = delete;
     Sandbox &operator=(const Sandbox &) = delete;
 
     int pid() const { return pid_; }
     void signal(int signal);
 
-    // The program's next state and exit code, as QuorbOXA::PROCESS_STATE_... describe them.
+    // Returns the new state (QuorbOXA::PROCESS_STATE_...) and exit code of the program, if it has changed.
     std::optional<std::pair<int, int>> take_change();
-    // What the program has left running in the background may end a little later.
+    // Returns whether all processes have ended. Those in the background may outlive the program.
     bool is_empty();
 
 private:

@@ -51,7 +51,7 @@ constexpr std::string_view DEFAULT_KINDS[] = {
     "master", "thermocouple_v2",  "uv_light_v2",     "lcd_20x4",       "oxa",
 };
 
-// Puts devices together as people do: boards on top of each other, modules into the ports of the last one.
+// Assembles devices like a user: stacks boards on top of each other, and plugs modules into the ports of the last one.
 class Builder {
 public:
     explicit Builder(Simulator &simulator) : simulator_(simulator) {}
@@ -102,7 +102,7 @@ json list(Simulator &simulator) {
     return devices;
 }
 
-// Nothing for a command that isn't for an OXA Quorb.
+// Returns nothing if command isn't specific to an OXA Quorb.
 std::optional<json> execute(simulated_oxa::Board &board, const json &command) {
     const std::string name = command.at("command");
     json answer = json::array();
@@ -161,7 +161,7 @@ json execute(Simulator &simulator, const json &command) {
     return "ok";
 }
 
-// The number behind the option, to which it moves on.
+// Returns the number after the option, and advances option to it.
 int parse_port(const std::vector<std::string_view> &arguments, size_t &option) {
     const std::string_view text = option + 1 < arguments.size() ? arguments[option + 1] : "";
     int port = -1;
@@ -185,11 +185,11 @@ void run_command(Simulator &simulator, const std::string &line) {
     } catch (const std::exception &error) {
         answer = {{"error", error.what()}};
     }
-    // Texts from devices need not be UTF-8.
+    // Strings from devices need not be valid UTF-8.
     std::cout << answer.dump(-1, ' ', false, json::error_handler_t::replace) << std::endl;
 }
 
-// Until a signal comes.
+// Runs the commands from standard input until a signal arrives.
 void run_commands(Simulator &simulator, int signals) {
     pollfd sources[] = {{signals, POLLIN, 0}, {STDIN_FILENO, POLLIN, 0}};
     std::string input;
@@ -197,14 +197,14 @@ void run_commands(Simulator &simulator, int signals) {
         char chunk[4096];
         const ssize_t size = ::read(STDIN_FILENO, chunk, sizeof chunk);
         if (size <= 0)
-            sources[1].fd = -1; // there are no more
+            sources[1].fd = -1; // end of input
         input.append(chunk, size_t(std::max<ssize_t>(size, 0)));
         for (size_t end; (end = input.find('\n')) != std::string::npos; input.erase(0, end + 1))
             run_command(simulator, input.substr(0, end));
     }
 }
 
-// Signals that end the program arrive here, so that it can clean up behind itself.
+// Returns a file descriptor that receives the signals that end the program, so that it can clean up first.
 int catch_signals() {
     sigset_t signals;
     sigemptyset(&signals);

@@ -1,10 +1,10 @@
-"""The mobile modems that are plugged into the board, as /var/lib/modems.json lists them, and ModemManager's answers."""
+"""The board's mobile modems, which are listed in /var/lib/modems.json, and ModemManager's answers about them."""
 import json
 
 import board_network
 
 MODEMS = "/org/freedesktop/ModemManager1"
-DEVICES = "/org/freedesktop/NetworkManager/Modems/"  # those of NetworkManager
+DEVICES = "/org/freedesktop/NetworkManager/Modems/"  # NetworkManager's paths
 CONNECTED = 11
 
 

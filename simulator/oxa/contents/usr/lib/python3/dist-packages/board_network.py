@@ -1,4 +1,4 @@
-"""The network around the board, and the connections that NetworkManager keeps for it."""
+"""The networks around the board, and the connections that NetworkManager has stored."""
 import collections
 import configparser
 import os
@@ -15,7 +15,7 @@ AIR = [
 ]
 
 CONNECTIONS = "/etc/NetworkManager/system-connections/"
-ACTIVE = "/run/active-connections"  # their ids, a line each
+ACTIVE = "/run/active-connections"  # their UUIDs, one per line
 
 
 def read_config(path):
@@ -30,12 +30,12 @@ def write_config(config, path):
 
 
 def escape(text):
-    """As GLib's key files have it."""
+    """Escapes text for GLib's key files."""
     return re.sub("^ +", lambda blanks: "\\s" * len(blanks.group()), text.replace("\\", "\\\\"))
 
 
 def describe_name(name):
-    """Of a network: whatever isn't printable ASCII makes numbers of it."""
+    """Formats an SSID: as text if it is printable ASCII, else as a list of byte values."""
     if all(" " <= character <= "~" for character in name):
         return escape(name.replace(";", "\\;"))
     return "".join("%d;" % byte for byte in name.encode("utf-8", "surrogateescape"))
@@ -92,7 +92,7 @@ def deactivate(key):
 
 
 def get_connected_interface():
-    """The cable does without settings of its own."""
+    """Without an active connection, this is the cable, which needs no settings."""
     connections = get_connections()
     for key in get_active():
         return connections[key][1]["connection"]["interface-name"]

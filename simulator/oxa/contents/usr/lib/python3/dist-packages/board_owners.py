@@ -1,10 +1,10 @@
-"""All users of the board are one and the same here, so it is only noted who gets a file."""
+"""Only logs changes of a file's owner, because all users of the board are the same user in the sandbox."""
 import os
 
 
 def chown(path, uid, gid, **options):
     if not isinstance(path, int):
-        os.lstat(path)  # which fails as chown would
+        os.lstat(path)  # fails like chown
     with open("/var/log/calls", "a") as calls:
         calls.write("chown %d:%d %s\n" % (uid, gid, path))
 

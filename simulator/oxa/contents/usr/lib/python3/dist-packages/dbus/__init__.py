@@ -1,4 +1,4 @@
-"""Answers for wicd, NetworkManager and ModemManager, as far as the board's scripts ask them."""
+"""Stand-ins for wicd, NetworkManager and ModemManager, as far as the board's scripts use them."""
 import os
 import socket
 import struct
@@ -134,7 +134,7 @@ class NetworkManager(object):
                                                                 connection["interface-name"], {"gsm": gsm}))
 
     def AddAndActivateConnection(path, wish, device, access_point):
-        """A wireless connection gets the name of its network, and loses some of what was asked for."""
+        """Names a wireless connection after its network, and drops some of the requested settings."""
         interface = netifaces.interfaces()[number_of(device)]
         if "802-11-wireless" in wish:
             ssid = wish["802-11-wireless"]["ssid"]

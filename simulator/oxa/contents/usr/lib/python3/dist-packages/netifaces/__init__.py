@@ -1,4 +1,4 @@
-"""Tells the addresses of the board's network interfaces."""
+"""The addresses of the board's network interfaces."""
 import os
 
 import board_network

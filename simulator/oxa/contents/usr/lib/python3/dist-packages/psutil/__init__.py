@@ -1,4 +1,4 @@
-"""Tells of a small board at work: the load moves, and the network counts on."""
+"""Describes a small board at work: the load varies, and the network counters increase."""
 import collections
 import math
 import os
@@ -43,7 +43,7 @@ PROCESSES = [
     (780, "python", ["/usr/bin/python", "-u", "greenhouse.py"], "qn", 12, 1.9),
 ]
 
-# Those of the access point come and go with their units.
+# The processes of the access point exist while their units are running.
 PROCESSES += [(pid, name, ["/usr/sbin/" + name], "root", 1, 0.2) for pid, name in [(821, "hostapd"), (822, "dnsmasq")]
               if os.path.exists("/run/units/" + name)]
 

@@ -1,5 +1,5 @@
-"""Stand-in for the board's bindings. What is plugged in where is in /etc/quorblets, by host: the secret of its daemon,
-and for each UID the identifier of its model and what its functions answer. Other functions fail, as of a wrong model.
+"""Stand-in for the board's bindings. /etc/quorblets describes each host: the secret of its daemon, and for each UID the
+device identifier and the answers of its functions. Other functions fail, as they do for a different kind of device.
 """
 import collections
 import json
