@@ -1,4 +1,4 @@
-// Callbacks on their way from a socket to a handler, beside a plain loop that reads and parses the same bytes.
+// Measures callbacks from the socket to the handler, compared with a plain loop that reads and parses the same bytes.
 #include "bindings/ip_connection.h"
 #include "bindings/packet.h"
 #include "bindings/quorblet_unknown.h"

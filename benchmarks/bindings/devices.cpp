@@ -1,5 +1,5 @@
-// What many devices cost: the time from connect() until all have announced themselves and have an object that knows
-// their identity, and the memory of such an object.
+// Measures what many devices cost: the time from connect() until all have been enumerated and have an object that has
+// checked their identity, and the memory of such an object.
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/scripted_peer.h"
@@ -28,7 +28,7 @@ static void devices(benchmark::State &state) {
     }
 
     if (state.range(0) == 1)
-        return; // too little to see: malloc has that much left over
+        return; // too little to measure: malloc has that much to spare
     IPConnection connection;
     std::vector<QuorbletColorV2> objects;
     objects.reserve(size_t(state.range(0)));

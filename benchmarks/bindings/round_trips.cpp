@@ -1,5 +1,5 @@
-// Round trips of a getter, beside a bare blocking socket that exchanges the same bytes with the same kind of peer.
-// "ratio" is our rate by that of the bare socket; with more threads, each calls a device of its own.
+// Measures round trips of a getter, compared with a bare blocking socket that exchanges the same bytes. "ratio" is the
+// getter's rate divided by that of the socket. Each thread calls a device of its own.
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_unknown.h"
 #include "bindings/scripted_peer.h"

@@ -19,7 +19,7 @@ using Clock = std::chrono::steady_clock;
 
 const std::string CSV_FILE = std::filesystem::temp_directory_path() / "data_logger_benchmark.csv";
 
-// Devices that count how often they are read.
+// Simulated devices that count how often they are read.
 struct Bench {
     explicit Bench(int count) {
         for (int i = 0; i < count; ++i) {
@@ -34,7 +34,7 @@ struct Bench {
         json devices = json::array();
         for (const std::string &uid : uids) {
             devices.push_back(create_device_entry(device_specs().at(QuorbletAmbientLight::DEVICE_DISPLAY_NAME), uid));
-            devices.back()["values"]["Illuminance"]["interval"] = 1e-6; // one after the other
+            devices.back()["values"]["Illuminance"]["interval"] = 1e-6; // no pause between readings
         }
         std::filesystem::remove(CSV_FILE);
         return ::start_logger({
@@ -67,7 +67,7 @@ double seconds_since(Clock::time_point start) {
     return std::chrono::duration<double>(Clock::now() - start).count();
 }
 
-// Calls the same getters, one thread for each device, and does nothing with what they return.
+// Calls the same getters, with one thread per device, and ignores the results. Returns the time in seconds.
 double read_in_plain_loops(Bench &bench, long count) {
     IPConnection connection;
     connection.connect("127.0.0.1", bench.simulator.port());
@@ -84,7 +84,7 @@ double read_in_plain_loops(Bench &bench, long count) {
     return seconds_since(start);
 }
 
-// Samples into a CSV file as fast as the devices answer.
+// Logs samples to a CSV file as fast as the devices answer.
 void log_samples(benchmark::State &state) {
     constexpr long COUNT = 5'000;
     Bench bench(int(state.range(0)));
@@ -95,7 +95,7 @@ void log_samples(benchmark::State &state) {
         auto logger = bench.start_logger();
         auto start = Clock::now();
         bench.wait_for_readings(COUNT);
-        logger->stop(); // includes writing what still waits
+        logger->stop(); // also writes the samples that are still queued
         double time = seconds_since(start);
         logger_time += time;
         lost += double(bench.readings - count_samples());
@@ -113,8 +113,8 @@ long resident_kilobytes() {
     return resident * sysconf(_SC_PAGESIZE) / 1024;
 }
 
-// The memory that a million samples leave behind. The simulated devices keep a log of 100,000 requests, so counting
-// starts when that is full.
+// Measures how much the memory grows over a million samples. The simulator logs the latest 100,000 requests, so this
+// starts when that log is full.
 void keep_memory_flat(benchmark::State &state) {
     constexpr long WARM_UP = 200'000, COUNT = 1'000'000;
     Bench bench(8);

@@ -1,4 +1,4 @@
-// A busy CAN bus, whose frames are all kept and shown.
+// A busy CAN bus: the tab keeps and shows all frames.
 #include <atomic>
 #include <optional>
 #include <unistd.h>
@@ -21,7 +21,7 @@ namespace {
 
 constexpr int FRAMES_PER_SECOND = 2000, SECONDS = 60;
 
-// Saves the history, and tells how many lines the file has.
+// Saves the history and returns the number of lines in the file.
 int save(QWidget *tab, double &silent_ms) {
     const QTemporaryDir directory;
     std::optional<Silence> silence;
@@ -67,7 +67,7 @@ void can_history(benchmark::State &state) {
         run_events(std::chrono::seconds(SECONDS));
         while (sent < FRAMES_PER_SECOND * SECONDS)
             run_events(10ms);
-        run_events(1s); // for the last to arrive
+        run_events(1s); // until the last frames have arrived
         receiving.end_turn();
         device.cancel("load");
         state.counters["gui_cores"] = (processor_seconds(CLOCK_THREAD_CPUTIME_ID) - work) / (SECONDS + 1);

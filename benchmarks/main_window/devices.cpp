@@ -1,4 +1,4 @@
-// The main window beside simulated devices. Their daemon is a process of its own, so that its work isn't counted.
+// The main window with simulated devices. Their daemon is a separate process, so that its CPU time isn't counted.
 #include <algorithm>
 #include <thread>
 
@@ -44,7 +44,7 @@ private:
     QProcess process_;
 };
 
-// Boards with four modules each, of all kinds that have a tab.
+// Returns count device kinds: boards with four modules each. The modules cycle through all kinds that have a tab.
 QStringList kinds_with_tabs(int count) {
     const PluginManager manager;
     QStringList modules, kinds;
@@ -74,7 +74,7 @@ double enumerate_only(int port, int devices) {
     return seconds_since(start);
 }
 
-// From the click on "Connect" until the tree shows every device, beside a client that only enumerates them.
+// Measures the time from a click on "Connect" until the tree shows all devices, compared with only enumerating them.
 void connecting(benchmark::State &state) {
     const int devices = int(state.range(0));
     const Daemon daemon(kinds_with_tabs(devices));
@@ -112,7 +112,7 @@ BENCHMARK(connecting)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond);
 
-// When each tab came into a window, and when all are gone.
+// Records when each tab was added to the window, and waits until all have been removed.
 class TabWatch : public QObject {
 public:
     explicit TabWatch(const QTabWidget *tabs) { tabs->findChild<QStackedWidget *>()->installEventFilter(this); }
@@ -124,7 +124,7 @@ public:
             ++gone_;
         return false;
     }
-    // What the tabs from the first to the last took.
+    // Elapsed time and CPU time in seconds: since the start, or between the arrivals of two tabs.
     struct Cost {
         double seconds = 0, work = 0;
     };
@@ -143,7 +143,7 @@ private:
     size_t gone_ = 0;
 };
 
-// Gives each tab an icon for its update.
+// Makes each tab show the icon for an available update.
 void publish_updates() {
     LatestFirmwares latest;
     for (const DeviceClass *kind : device_classes()) {
@@ -154,7 +154,7 @@ void publish_updates() {
     inventory().update_latest_fws(latest);
 }
 
-// Whether the last of many devices cost more than the first, and how long the window is silent when all come or go.
+// Compares the cost of the first and the last of many devices. Measures how long (dis)connecting all blocks the window.
 void many_devices(benchmark::State &state) {
     constexpr int DEVICES = 1000, PART = 100;
     const Daemon daemon(kinds_with_tabs(DEVICES));
@@ -202,7 +202,7 @@ BENCHMARK(many_devices)->ArgName("updates")->Arg(0)->Arg(1)->Iterations(5)->Unit
 
 constexpr int TABS = 20;
 
-// Threads that call a getter as often as a tab does, and show nothing.
+// Calls a getter on as many threads and as often as the tabs do. Returns the CPU time in seconds.
 double poll_only(int port, std::chrono::seconds duration) {
     IPConnection connection;
     connection.connect("127.0.0.1", port);
@@ -219,9 +219,9 @@ double poll_only(int port, std::chrono::seconds duration) {
     return processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before;
 }
 
-constexpr std::chrono::seconds FILLING = 21s, MEASURED = 10s; // of plots that show the last 20 s
+constexpr std::chrono::seconds FILLING = 21s, MEASURED = 10s; // the plots show the last 20 s
 
-// The share of a processor core that detached tabs with full plots take.
+// Measures the CPU usage of detached tabs with full plots, in cores.
 void detached_tabs(benchmark::State &state) {
     QStringList kinds;
     for (int i = 0; i < TABS / 4; ++i)
@@ -232,7 +232,7 @@ void detached_tabs(benchmark::State &state) {
     Viewer viewer;
     viewer.connect(daemon.port, int(kinds.size()));
     for (TabWindow *tab : viewer.window.findChildren<TabWindow *>()) {
-        if (!tab->objectName().startsWith("tab_window_M")) // a board
+        if (!tab->objectName().startsWith("tab_window_M")) // boards stay
             tab->untab();
     }
     run_events(FILLING);
@@ -246,13 +246,13 @@ void detached_tabs(benchmark::State &state) {
 }
 BENCHMARK(detached_tabs)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
-// The share of a core that the window takes while nobody touches it, and the longest time in which it answers nobody.
+// Measures the CPU usage of the window without user input, in cores, and the longest time in which it was blocked.
 void watch_window(benchmark::State &state) {
     for (auto _ : state) {
         const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
         run_events(MEASURED);
         state.counters["cores"] = (processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before) / double(MEASURED.count());
-        Silence silence; // its timer takes time of its own
+        Silence silence; // only now, since its timer uses CPU time, too
         run_events(MEASURED);
         silence.end_turn();
         state.counters["silent_ms"] = 1000 * silence.longest;
@@ -260,7 +260,7 @@ void watch_window(benchmark::State &state) {
     }
 }
 
-// The tab with the most to show: 23 plots, and a board that turns in space. Without an X server it has no 3D view.
+// The tab with the most to show: 23 plots and a 3D view of the turning board, which is missing without an X server.
 void turning_board(benchmark::State &state) {
     const Daemon daemon({"imu_v2"});
     Viewer viewer;
@@ -279,7 +279,7 @@ void turning_board(benchmark::State &state) {
 }
 BENCHMARK(turning_board)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 
-// The stream of a thermal camera at its full rate, in the smallest and the largest size.
+// The stream of a thermal camera at full rate, shown in the smallest and the largest size.
 void thermal_images(benchmark::State &state) {
     const Daemon daemon({"thermal_imaging"});
     Viewer viewer;
@@ -287,8 +287,8 @@ void thermal_images(benchmark::State &state) {
     auto *tab = viewer.window.findChild<TabWindow *>("tab_window_a1");
     viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
     tab->findChild<QComboBox *>("combo_scale_factor")->setCurrentIndex(int(state.range(0)));
-    viewer.window.resize(1700, 1000); // shows even the largest as a whole
-    run_events(3s);                   // until the tab knows its rate
+    viewer.window.resize(1700, 1000); // has room for the largest image
+    run_events(3s);                   // until the tab shows the rate
     watch_window(state);
     state.counters["images/s"] = tab->findChild<QLabel *>("label_fps")->text().toDouble();
 }

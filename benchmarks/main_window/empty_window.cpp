@@ -1,4 +1,4 @@
-// The least that a Qt program with a main window can be.
+// A minimal Qt program with a main window, to which start_up.cpp compares the viewer.
 #include <QApplication>
 #include <QMainWindow>
 

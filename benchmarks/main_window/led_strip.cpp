@@ -1,4 +1,4 @@
-// The rainbow on a LED strip that asks for a frame every 10 ms.
+// The moving colour gradient on an LED strip that requests a frame every 10 ms.
 #include <atomic>
 
 #include <benchmark/benchmark.h>
@@ -16,7 +16,7 @@ namespace {
 constexpr std::chrono::seconds MEASURED = 10s;
 constexpr int FRAME_DURATION_MS = 10;
 
-// A client that sends frames as fast as they are confirmed, and shows nothing.
+// Sends frames as fast as the strip confirms them, without a window. Returns the frames per second.
 double send_only(int port, int leds) {
     IPConnection connection;
     connection.connect("127.0.0.1", port);
@@ -44,7 +44,7 @@ void led_strip(benchmark::State &state) {
     auto *tab = viewer.window.findChild<QWidget *>("tab_window_L1");
     auto *tabs = viewer.window.findChild<QTabWidget *>();
     tabs->setCurrentWidget(tab);
-    run_events(1s); // until the tab knows its module
+    run_events(1s); // until the tab has read its settings
     tab->findChild<QSpinBox *>("spin_number_of_leds")->setValue(leds);
     tab->findChild<QSpinBox *>("spin_frame_duration_ms")->setValue(FRAME_DURATION_MS);
     tab->findChild<QAbstractButton *>("button_show_moving_color_gradient")->click();
@@ -63,11 +63,11 @@ void led_strip(benchmark::State &state) {
         state.counters["silent_work_ms"] = 1000 * playing.longest_work;
     }
     const int sent = frames;
-    tabs->setCurrentIndex(0); // what arrives from now on has been queued
+    tabs->setCurrentIndex(0); // frames that arrive from now on were still queued
     run_events(1s);
     state.counters["frames_after_leaving"] = frames - sent;
 }
-// The last module takes longer for a frame than it shows it.
+// In the last case, sending a frame takes longer than the strip shows it.
 BENCHMARK(led_strip)
     ->ArgNames({"leds", "answer_ms"})
     ->Args({300, 0})

@@ -6,7 +6,7 @@
 #include "core/settings.h"
 
 int main(int argc, char **argv) {
-    // Neither the settings nor the secrets of whoever runs this, and no search for updates.
+    // Don't use the settings and the keyring of the current user, and don't search for updates.
     const QTemporaryDir settings;
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent");

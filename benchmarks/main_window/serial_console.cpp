@@ -1,4 +1,4 @@
-// Much text through the consoles of serial modules.
+// Sends a lot of text through the consoles of serial modules.
 #include <benchmark/benchmark.h>
 
 #include <QComboBox>
@@ -33,7 +33,7 @@ double call_only(int port, int calls) {
     return seconds_since(start);
 }
 
-// 100 kB through the console of a serial module whose ends are joined, against as many bare calls as they take.
+// Sends 100 kB through the console of a serial module with a loopback, compared with the bare calls that this takes.
 void serial_console(benchmark::State &state, const char *kind, int line_length) {
     constexpr int BYTES = 100'000, BYTES_IN_CALL = 60;
     Simulator simulator;
@@ -42,7 +42,7 @@ void serial_console(benchmark::State &state, const char *kind, int line_length) 
     viewer.connect(simulator.port(), 1);
     auto *tab = viewer.window.findChild<TabWindow *>();
     viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
-    run_events(1s); // until the module tells what it receives
+    run_events(1s); // until the module reports received data
     auto *input = tab->findChild<QComboBox *>("combo_input");
     const auto *received = tab->findChild<QHexeditWidget *>();
 
@@ -63,7 +63,7 @@ void serial_console(benchmark::State &state, const char *kind, int line_length) 
         const double one = seconds_since(start);
         time += one;
         state.SetIterationTime(one);
-        run_events(100ms); // in which the text is shown
+        run_events(100ms); // until the text is shown
         silence = std::max(silence, sending.longest);
         work = std::max(work, sending.longest_work);
     }

@@ -1,5 +1,5 @@
-// The viewer as a process of its own, from its start until its window shows something, beside a Qt program that has
-// nothing but a window.
+// Measures the time from the start of the viewer's process until its window shows something, compared with a Qt program
+// that has only an empty window.
 #include <chrono>
 #include <memory>
 
@@ -19,7 +19,7 @@ template <class T> std::unique_ptr<T, decltype(&std::free)> take(T *reply) {
     return {reply, &std::free};
 }
 
-// Sees the windows of other programs.
+// Observes the windows of other programs on the X server.
 class Screen {
 public:
     Screen() {

@@ -1,4 +1,4 @@
-// The console of the OXA Quorb while the board prints a lot at once.
+// The console of the OXA Quorb during a large burst of output.
 #include <future>
 #include <thread>
 
@@ -36,7 +36,7 @@ void read_all(int file, size_t size) {
         size -= size_t(std::max<ssize_t>(0, read(file, buffer, std::min(size, sizeof buffer))));
 }
 
-// From the first byte to the answer to a request after the last, against a program that only reads the port.
+// Measures the time from the first byte to the answer to a request after the last, compared with only reading the port.
 void terminal_burst(benchmark::State &state) {
     const std::string burst = make_burst();
     const PseudoSerialPort bare_port, port;
@@ -66,7 +66,7 @@ void terminal_burst(benchmark::State &state) {
         while (host.wait_for(0s) != std::future_status::ready)
             run_events(1ms);
         const double duration = host.get();
-        run_events(50ms); // until the end is seen
+        run_events(50ms); // until the end is shown
         state.SetIterationTime(duration);
         seconds += duration;
         silent = std::max(silent, silence.longest);

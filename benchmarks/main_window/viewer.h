@@ -31,7 +31,7 @@ class Viewer {
 public:
     Viewer() { window.show(); }
 
-    // Returns when the tree shows so many devices.
+    // Returns when the tree shows this number of devices.
     void connect(int port, int devices) {
         window.findChild<QComboBox *>("combo_host")->setEditText("127.0.0.1");
         window.findChild<QAbstractButton *>("check_use_different_port")->setChecked(true);
@@ -60,13 +60,13 @@ private:
         return count;
     }
 
-    // Found before there are a thousand tabs to search.
+    // Looked up before there are a thousand tabs to search.
     DeviceTree *const tree_ = window.findChild<DeviceTree *>();
     QAbstractButton *const button_connect_ = window.findChild<QAbstractButton *>("button_connect");
 };
 
-// The longest time in which the GUI thread answered nobody, and what it computed meanwhile: on a busy machine the first
-// tells as much of other programs.
+// Measures how long the GUI thread was blocked at most, as elapsed time and as CPU time. On a busy machine, the elapsed
+// time also depends on other programs.
 class Silence {
 public:
     Silence() {

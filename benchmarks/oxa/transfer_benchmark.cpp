@@ -17,9 +17,9 @@
 #include "simulator/oxa/board.h"
 #include "simulator/simulator.h"
 
-// Copies 10 MB to the simulated board and back, beside a bare loop that sends the same requests and does nothing with
-// the data. The ratio is the share of the bare loop's speed that a copy reaches. Meanwhile a timer measures the
-// longest pause of the GUI thread.
+// Copies 10 MB to the simulated board and back, compared with a bare loop that sends the same requests and ignores the
+// data. "ratio" is the speed of the copy divided by that of the bare loop. Meanwhile, a timer measures the longest
+// pause of the GUI thread.
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -81,7 +81,7 @@ void read_in_a_bare_loop(const QuorbOXA &device, int file) {
     device.clear_callbacks();
 }
 
-// Runs f as a job, whose progress goes to the GUI thread. Returns the longest pause of that thread, in milliseconds.
+// Runs f as a job that reports its progress to the GUI thread. Returns the longest pause of that thread, in ms.
 template <class F> double run_beside_window(F f) {
     QEventLoop loop;
     double pause = 0;

@@ -22,7 +22,7 @@ double seconds(Clock::duration duration) {
     return std::chrono::duration<double>(duration).count();
 }
 
-// What the plot shows, as a program without axes, legend or moving time would draw it.
+// Draws the plot's curves, as a program without axes, legend and moving time would.
 void paint_bare(QImage &image, const Plot &plot) {
     const QRect rect = plot.curve_rect();
     const TickConfig &ticks = plot.y_ticks();
@@ -43,14 +43,14 @@ void paint_bare(QImage &image, const Plot &plot) {
     }
 }
 
-// One tick of a full plot with four curves at 10 samples a second, up to the pixels in its window, against painting
-// the same four paths once with a bare QPainter.
+// Measures one tick of a full plot with four curves at 10 samples per second, until its window is painted, compared
+// with painting the same four paths once with a bare QPainter.
 void live_plot(benchmark::State &state) {
     CurveValueWrapper values[std::size(COLORS)];
     std::vector<CurveConfig> curves;
     for (size_t i = 0; i < std::size(COLORS); ++i)
         curves.push_back({QString::number(i), COLORS[i], &values[i]});
-    QTimer idle; // the benchmark gives the time
+    QTimer idle; // never started: the benchmark calls sample()
     PlotWidget plot("Value", curves, {.external_timer = &idle});
     plot.resize(600, 334);
     plot.show();

@@ -24,14 +24,14 @@ template <class Call> auto in_background(Call call) {
     return std::async(std::launch::async, call);
 }
 
-// The sequence number depends on what else was sent.
+// Clears the sequence number, which depends on the requests sent before.
 inline Bytes without_sequence_number(Bytes packet) {
     packet.at(6) &= 0x0f;
     return packet;
 }
 
-// Only events bring these tests forward, so a lost wake-up or a wait for a gone host would stop them: the host may take
-// an hour to be found unreachable.
+// These tests proceed on events only. Most time-outs are an hour, so a lost wake-up or a wait for an unreachable host
+// would hang them.
 struct ConnectionTest : testing::Test {
     explicit ConnectionTest(std::chrono::milliseconds probe_interval = std::chrono::hours(1),
                             std::chrono::milliseconds silence_limit = std::chrono::hours(1))
@@ -49,7 +49,7 @@ struct ConnectionTest : testing::Test {
         return peer->accept();
     }
 
-    // Replaces the peer by a host that does not answer any more.
+    // Replaces the peer by a host that doesn't answer connection attempts.
     void lose_host(ScriptedPeer::Session &session) {
         int port = peer->port();
         peer.reset();
@@ -63,7 +63,7 @@ struct ConnectionTest : testing::Test {
     static std::unique_ptr<ScriptedPeer> silent_host(int port = 0) {
         auto host = std::make_unique<ScriptedPeer>(port, 0);
         while (!TcpSocket().connect("127.0.0.1", host->port(), std::chrono::milliseconds(50)))
-            ; // until no place is left
+            ; // until the backlog is full
         return host;
     }
 

@@ -1,4 +1,4 @@
-// Many threads at once, and objects that die at any moment. The thread sanitizer gets most out of these.
+// Many threads at once, and objects that are destroyed at any moment. Mainly for the thread sanitizer.
 #include "bindings/connection_fixture.h"
 
 #include "bindings/quorblet_color_v2.h"
@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Serves any number of clients. Every answer tells which device was asked, and comes with a callback.
+// Serves any number of clients. Each answer contains the UID of the device, and is preceded by a callback.
 class BusyPeer {
 public:
     explicit BusyPeer(int requests_per_client) : requests_per_client_(requests_per_client) {}
@@ -83,7 +83,7 @@ TEST(ConnectionStress, EveryThreadGetsItsOwnAnswers) {
 TEST(ConnectionStress, PeersAndConnectionsComeAndGo) {
     BusyPeer peer(20);
     IPConnection connection(ConnectionTiming{.pause = 0ms});
-    connection.set_timeout(0.001); // a loss does not wake whoever waits for an answer
+    connection.set_timeout(0.001); // short, because a lost connection doesn't wake pending calls
     std::atomic<bool> stopping = false;
     std::vector<std::jthread> threads;
     for (uint32_t uid : {1000, 1001, 1002})
@@ -124,7 +124,7 @@ TEST(ConnectionStress, ConnectionsDieAtAnyMoment) {
         auto dead = std::make_shared<std::promise<void>>();
         if (i % 2 == 0)
             device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&connection, dead](uint32_t) {
-                connection.reset(); // in its own thread
+                connection.reset(); // destroys the connection in its own callback thread
                 dead->set_value();
             });
         std::jthread caller([device] {

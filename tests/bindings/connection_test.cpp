@@ -24,14 +24,14 @@ TEST_F(ConnectionTest, RequestsOnTheWire) {
     auto session = connect();
     auto illuminance = in_background([&] { return device.get_illuminance(); });
     Bytes request = session.receive();
-    EXPECT_EQ(without_sequence_number(request), "48 00 00 00 08 ff 08 00"_hex); // once, before the first call
+    EXPECT_EQ(without_sequence_number(request), "48 00 00 00 08 ff 08 00"_hex); // once, to identify the device
     session.send(answer_to(request, COLOR_IDENTITY));
     request = session.receive();
     EXPECT_EQ(without_sequence_number(request), "48 00 00 00 08 05 08 00"_hex);
     session.send(answer_to(request, "04 03 02 01"_hex));
     EXPECT_EQ(illuminance.get(), 0x01020304u);
 
-    device.set_light(true); // returns without an answer
+    device.set_light(true); // returns without waiting for an answer
     EXPECT_EQ(without_sequence_number(session.receive()), "48 00 00 00 09 0d 00 00 01"_hex);
     device.set_response_expected(QuorbletColorV2::FUNCTION_SET_LIGHT, true);
     auto refused = in_background([&] { return error_of([&] { device.set_light(false); }); });
@@ -97,7 +97,7 @@ TEST_F(ConnectionTest, ModulePortsOfAMainBoard) {
         connection->adc_calibrate(master, 'b');
         EXPECT_EQ(connection->read_quorblet_uid(master, 'c'), "21");
         connection->write_quorblet_uid(master, 'd', "22");
-        EXPECT_THROW(connection->write_quorblet_uid(master, 'd', "7xwQ9h"), std::out_of_range); // above 32 bits
+        EXPECT_THROW(connection->write_quorblet_uid(master, 'd', "7xwQ9h"), std::out_of_range); // exceeds 32 bits
     });
     answer("48 00 00 00 08 fa 08 00"_hex, "fe ff 03 00"_hex);
     answer("48 00 00 00 09 fb 08 00 62"_hex, {});
@@ -133,7 +133,7 @@ TEST_F(ConnectionTest, Authentication) {
     }
 }
 
-// Whoever waits for the daemon learns at once that its connection is gone, and whether the secret was the reason.
+// If the connection is closed, authenticate() fails at once, and reports whether the secret was refused.
 TEST_F(ConnectionTest, AHandshakeEndsWithItsConnection) {
     connection->set_timeout(3600);
     auto session = connect();
@@ -177,7 +177,7 @@ TEST_F(ConnectionTest, CallbacksArriveWholeHoweverTheStreamIsCut) {
     Bytes unknown_device = "47 00 00 00 0c 08 00 00  09 00 00 00"_hex;
 
     session.send(callback + too_short + unknown_device + another);
-    session.send(answer_to(session.receive(), COLOR_IDENTITY)); // before the first callback the device is identified
+    session.send(answer_to(session.receive(), COLOR_IDENTITY)); // the device is identified before its first callback
     EXPECT_EQ(values.take(), 1u);
     EXPECT_EQ(values.take(), 2u);
 
@@ -205,7 +205,7 @@ TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
     session.send(answer_to(session.receive(), COLOR_IDENTITY));
     EXPECT_EQ(values.take(), std::pair("2g"s, 2u));
     session.send(answer_to(unanswered, COLOR_IDENTITY) + other);
-    EXPECT_EQ(values.take(), std::pair("2f"s, 1u)); // not lost, and still in order
+    EXPECT_EQ(values.take(), std::pair("2f"s, 1u)); // not lost, and in order
     EXPECT_EQ(values.take(), std::pair("2f"s, 1u));
     EXPECT_EQ(values.take(), std::pair("2g"s, 2u));
 
@@ -218,7 +218,7 @@ TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
 }
 
 TEST_F(ConnectionTest, AFloodOfCallbacksWaitsInThePeerAndNoneIsLost) {
-    static constexpr int LIMIT = 5000; // thousands, which would all fit into memory
+    static constexpr int LIMIT = 5000; // in thousands of callbacks; all would fit into memory
     Inbox<int> started, go_on;
     std::atomic<int> sent = 0, taken = 0;
     std::atomic<bool> enough = false;
@@ -301,7 +301,7 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
     EXPECT_TRUE(cleared.get());
 
     color.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&](uint32_t) {
-        color.clear_callbacks(); // does not wait for itself
+        color.clear_callbacks(); // must not wait for itself
         started.put(2);
     });
     session.send("48 00 00 00 0c 08 00 00  01 00 00 00"_hex);
@@ -311,7 +311,7 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
 TEST_F(ConnectionTest, ItsThreadsHaveNames) {
     auto session = connect();
     std::set<std::string> missing = {"Callback-Proces", "Disconnect-Prob", "Quorbd-Receiver"};
-    for (int i = 0; i < 1000 && !missing.empty(); ++i, std::this_thread::sleep_for(5ms)) { // until all have begun
+    for (int i = 0; i < 1000 && !missing.empty(); ++i, std::this_thread::sleep_for(5ms)) { // until all have started
         for (const auto &thread : std::filesystem::directory_iterator("/proc/self/task")) {
             std::ifstream file(thread.path() / "comm");
             std::string name;
@@ -322,7 +322,7 @@ TEST_F(ConnectionTest, ItsThreadsHaveNames) {
     EXPECT_THAT(missing, testing::IsEmpty());
 }
 
-// Losing and finding the peer
+// Losing the peer and reconnecting
 
 TEST_F(ConnectionTest, ReconnectsAfterALossAndDevicesGoOn) {
     QuorbletColorV2 device("2f", *connection);
@@ -337,12 +337,12 @@ TEST_F(ConnectionTest, ReconnectsAfterALossAndDevicesGoOn) {
         if (loss == 0)
             session.close();
         else
-            session.send("48 00 00 00 03 08 00 00"_hex); // no packet is that short
+            session.send("48 00 00 00 03 08 00 00"_hex); // shorter than a packet can be
         EXPECT_EQ(events.take(), loss == 0 ? CLOSED_BY_PEER : LOST);
         EXPECT_EQ(events.take(), RECONNECTED);
         session = peer->accept();
         illuminance = get();
-        session.send(answer_to(session.receive(), "02 00 00 00"_hex)); // the identity needs no second look
+        session.send(answer_to(session.receive(), "02 00 00 00"_hex)); // the device isn't identified again
         EXPECT_EQ(illuminance.get(), 2u);
     }
     connection->disconnect();
@@ -359,7 +359,7 @@ TEST_F(ConnectionTest, WithoutAutoReconnectALossIsFinal) {
     connect();
 }
 
-// The peer is gone before connect() returns, yet every loss follows its connection.
+// Even if the peer closes the connection before connect() returns, the events arrive in order.
 TEST_F(ConnectionTest, PeerThatAcceptsAndClosesAtOnce) {
     auto server = in_background([&] {
         for (int i = 0; i < 50; ++i)
@@ -414,7 +414,7 @@ TEST_F(ConnectionTest, DisconnectCancelsConnect) {
     peer = silent_host();
     auto connecting = in_background([&] { connection->connect("127.0.0.1", peer->port()); });
     while (error_of([&] { connection->disconnect(); }) == Error::NOT_CONNECTED)
-        std::this_thread::yield(); // until it has begun
+        std::this_thread::yield(); // until connect() has begun
     EXPECT_THROW(connecting.get(), std::system_error);
     EXPECT_TRUE(events.empty());
 }
@@ -461,7 +461,7 @@ TEST_F(ConnectionTest, HandlersMayDisconnectAndConnect) {
 struct StalledPeerTest : ConnectionTest {
     using ConnectionTest::ConnectionTest;
 
-    // Ends when the connection does.
+    // Runs until the connection ends.
     std::future<int> write_without_end() {
         return in_background([this] {
             QuorbletUnknown device("2f", *connection);
@@ -495,7 +495,7 @@ TEST_F(StalledPeerTest, AWriterWithoutEndHoldsUpNobodyElse) {
     auto enumerated = in_background([&] { connection->enumerate(); });
     EXPECT_EQ(enumerated.wait_for(5s), std::future_status::ready);
 
-    // Once the peer reads again, nothing is missing.
+    // When the peer reads again, no request is missing.
     Bytes request = session.receive();
     for (; request[5] != 0xfe; request = session.receive())
         ASSERT_EQ(without_sequence_number(request), "48 00 00 00 09 ef 00 00 00"_hex);
@@ -532,7 +532,7 @@ TEST_F(BrokenLineTest, IsALossAndWhatWasSentNeverArrives) {
     EXPECT_FALSE(peer->accept().receive().empty()) << "the new connection is probed";
 
     session.break_line(false);
-    session.send("00"_hex); // finds nobody
+    session.send("00"_hex); // the old connection is closed
     EXPECT_TRUE(session.receive().empty());
 }
 

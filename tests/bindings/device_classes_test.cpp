@@ -42,7 +42,7 @@ TEST(DeviceTables, KnowEveryKind) {
     EXPECT_TRUE(std::ranges::is_sorted(device_classes(), {}, &DeviceClass::class_name));
 }
 
-// What the protocol demands of every kind, so that a slip in a new kind's file is found.
+// Rules of the protocol that apply to every kind. Finds mistakes in the files of new kinds.
 TEST(DeviceTables, KeepTheRulesOfTheProtocol) {
     for (const DeviceClass *kind : device_classes()) {
         SCOPED_TRACE(kind->class_name);
@@ -90,11 +90,11 @@ TEST(DeviceClasses, HaveTheConstantsOfTheirKindAndFamily) {
     static_assert(QuorbMaster::RS485_PARITY_EVEN == 'e' && QuorbMaster::COMMUNICATION_METHOD_WIFI_V2 == 7);
     static_assert(QuorbletLCD128x64::COLOR_BLACK && !QuorbletLCD128x64::COLOR_WHITE);
     static_assert(QuorbletCANV2::BOOTLOADER_STATUS_CRC_MISMATCH == 5);
-    static_assert(QuorbletMotionDetector::STATUS_LED_CONFIG_SHOW_STATUS == 2); // the later modules have 3
+    static_assert(QuorbletMotionDetector::STATUS_LED_CONFIG_SHOW_STATUS == 2); // 3 on newer modules
     static_assert(QuorbletRS232::CALLBACK_READ.id == QuorbletRS232::CALLBACK_READ_CALLBACK.id);
 }
 
-// Calls a device whose side the test plays, byte by byte.
+// Calls devices that the test itself plays, byte by byte.
 struct DeviceCalls : testing::Test {
     ScriptedPeer peer;
     IPConnection connection;
@@ -110,7 +110,7 @@ struct DeviceCalls : testing::Test {
         session.send(answer_to(request, uid_and_versions + identifier));
     }
 
-    // Function and payload of the next request for something else than the identity.
+    // Answers requests for the identity. Returns function and payload of the next other request.
     Bytes receive(int device_identifier) {
         for (request = session.receive(); request.at(5) == 255; request = session.receive())
             answer_identity(device_identifier);
@@ -209,7 +209,7 @@ TEST_F(DeviceCalls, AHighLevelCallbackComesBeforeThatOfItsLastChunk) {
     port.register_callback(port.CALLBACK_READ_LOW_LEVEL, [&](uint16_t, uint16_t offset, const std::array<char, 60> &) {
         events.put("chunk " + std::to_string(offset));
     });
-    Bytes header = "48 00 00 00 48 0c 08 00  3d 00"_hex; // 61 characters in all
+    Bytes header = "48 00 00 00 48 0c 08 00  3d 00"_hex; // 61 characters in total
     session.send(header + "00 00"_hex + Bytes(60, 'a') + header + "3c 00"_hex + Bytes(60, 'b'));
     request = session.receive();
     answer_identity(port.DEVICE_IDENTIFIER);
@@ -226,7 +226,7 @@ TEST_F(DeviceCalls, ANewHandlerGetsTheTransferThatHasBegun) {
             events.put(name + " got " + (message ? std::to_string(message->size()) : "nothing"));
         });
     };
-    Bytes header = "48 00 00 00 48 0c 08 00  3d 00"_hex; // 61 characters in all
+    Bytes header = "48 00 00 00 48 0c 08 00  3d 00"_hex; // 61 characters in total
     Bytes first = header + "00 00"_hex + Bytes(60, 'a'), last = header + "3c 00"_hex + Bytes(60, 'b');
     port.register_callback(port.CALLBACK_READ_LOW_LEVEL, [&](uint16_t, uint16_t offset, const std::array<char, 60> &) {
         events.put("chunk " + std::to_string(offset));

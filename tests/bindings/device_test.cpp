@@ -19,7 +19,7 @@ struct DeviceTest : ConnectionTest {
 
 TEST_F(DeviceTest, UIDTexts) {
     EXPECT_EQ(QuorbletUnknown("7xwQ9g", *connection).uid(), UINT32_MAX);
-    // A long UID is folded, so both texts name the same device.
+    // Long UIDs are folded to 32 bits, so both texts name the same device.
     uint64_t long_uid = 0x0000000100000001;
     EXPECT_EQ(QuorbletUnknown(base58encode(long_uid), *connection).uid(), 0x00010001u);
 
@@ -41,7 +41,7 @@ TEST_F(DeviceTest, AnotherKindOfDeviceIsRefusedForGood) {
     session.send(answer_to(session.receive(), identity));
     std::string expected = "UID 2f belongs to a Master Quorb instead of the expected Color Quorblet 2.0 (-15)";
     EXPECT_EQ(message.get(), expected);
-    EXPECT_EQ(message_of([&] { device.set_light(true); }), expected); // asks no more
+    EXPECT_EQ(message_of([&] { device.set_light(true); }), expected); // without another request
     auto identifier = in_background([&] { return device.get_identity().device_identifier; });
     session.send(answer_to(session.receive(), identity));
     EXPECT_EQ(identifier.get(), 13);
@@ -76,11 +76,11 @@ TEST_F(DeviceTest, TheNewestObjectReplacesTheOthers) {
     EXPECT_EQ(temperature.get(), 1);
 
     newest.reset();
-    session.send(answer_to(request, "01 00"_hex)); // to nobody
+    session.send(answer_to(request, "01 00"_hex)); // the device object has been destroyed
     EXPECT_EQ(error_of([&] { old.get_chip_temperature(); }), Error::DEVICE_REPLACED);
 }
 
-// Until it waits for something.
+// Blocks until the thread sleeps.
 void wait_until_asleep(const std::atomic<int> &thread_id) {
     for (std::string state; state != "S"; std::this_thread::yield()) {
         std::ifstream file("/proc/self/task/" + std::to_string(thread_id) + "/stat");
@@ -90,7 +90,7 @@ void wait_until_asleep(const std::atomic<int> &thread_id) {
     }
 }
 
-// Polling asks again as soon as it has its answer. A click must not wait for more than one of its calls.
+// Polling sends its next request as soon as it has an answer. A click must not wait for more than one of these calls.
 TEST_F(DeviceTest, CallsAreServedInTurn) {
     auto session = connect();
     QuorbletUnknown device("2f", *connection);

@@ -23,7 +23,7 @@ template <class T> T unpack(const Bytes &payload, std::string_view form) {
     return PayloadReader(payload, form).read<T>();
 }
 
-// Every case is read back, so that both directions are held to the same bytes.
+// Packs and unpacks the value, so that both directions are checked against the same bytes.
 template <class T> void expect_bytes(std::string_view form, const T &value, const Bytes &bytes) {
     SCOPED_TRACE(form);
     EXPECT_EQ(pack(form, value), bytes);

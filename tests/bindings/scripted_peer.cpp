@@ -51,7 +51,7 @@ struct ScriptedPeer::State {
 };
 
 void ScriptedPeer::Session::send(const Bytes &bytes) {
-    std::error_code error; // the client may be gone already
+    std::error_code error; // the client may have closed the connection
     asio::write(state_->socket, asio::buffer(bytes), error);
 }
 

@@ -12,23 +12,23 @@
 
 using Bytes = std::vector<uint8_t>;
 
-// "01 00 ff", blanks anywhere.
+// Hexadecimal digits with spaces anywhere, such as "01 00 ff".
 Bytes operator""_hex(const char *text, size_t length);
 
 Bytes operator+(Bytes first, const Bytes &second);
 
-// The answer to a request: its first seven bytes with another length, and the payload.
+// Returns the answer to a request: the request's header with a new length and error code, followed by payload.
 Bytes answer_to(const Bytes &request, const Bytes &payload = {}, int error_code = 0);
 
-// The other end of a connection, which does exactly what a test says and nothing by itself.
+// The other end of a connection. Does only what the test tells it to.
 class ScriptedPeer {
 public:
     class Session {
     public:
         void send(const Bytes &bytes);
-        Bytes receive(); // the next whole packet, or nothing once the client has closed the connection
+        Bytes receive(); // the next complete packet, empty once the client has closed the connection
         void close();
-        // Everything that the client sends is lost on the way, until the line is whole again.
+        // While broken, everything that the client sends is lost.
         void break_line(bool broken);
 
     private:
@@ -37,7 +37,7 @@ public:
         std::shared_ptr<State> state_;
     };
 
-    // Listens on the port; 0 takes a free one. With a backlog of 0 clients soon hang.
+    // Port 0 selects a free one. With a backlog of 0, connection attempts soon hang.
     explicit ScriptedPeer(int port = 0, int backlog = 100);
     ~ScriptedPeer();
 
@@ -49,7 +49,7 @@ private:
     std::unique_ptr<State> state_;
 };
 
-// What handlers on another thread have reported, in order.
+// Queue of the items that handlers on other threads have reported.
 template <class T> class Inbox {
 public:
     void put(T item) {

@@ -85,7 +85,7 @@ struct StreamRead : Stream {
     struct Reply {
         int length, offset;
     };
-    std::vector<Reply> replies; // the last one is repeated for ever
+    std::vector<Reply> replies; // the last one is repeated
     size_t calls = 0;
     Chunk chunk;
 
@@ -163,7 +163,7 @@ struct StreamCallback : testing::Test {
         return streaming::Assembler<std::optional<Data>, uint32_t>(
             callback, form, [this](std::optional<Data> data, uint32_t number) { results.push_back({data, number}); });
     }
-    // What the handler gets for a chunk, if it is called.
+    // Passes payload to the assembler. Returns the results that the handler received, if any.
     template <class Assembler> std::vector<Result> deliver(Assembler &assembler, const Data &payload) {
         results.clear();
         assembler(payload);
@@ -173,7 +173,7 @@ struct StreamCallback : testing::Test {
 
 TEST_F(StreamCallback, DeliversWholeTransfersWithTheOtherFieldsOfTheLastChunk) {
     auto frame = assembler({-16, "CALLBACK_FRAME", "length offset data pass", 0, false}, "H H 4B I");
-    EXPECT_THAT(deliver(frame, {6, 0, 4, 0, 9, 9, 9, 9, 1, 0, 0, 0}), IsEmpty()); // we came too late for this one
+    EXPECT_THAT(deliver(frame, {6, 0, 4, 0, 9, 9, 9, 9, 1, 0, 0, 0}), IsEmpty()); // its beginning was missed
     EXPECT_THAT(deliver(frame, {6, 0, 0, 0, 1, 2, 3, 4, 2, 0, 0, 0}), IsEmpty());
     EXPECT_THAT(deliver(frame, {6, 0, 4, 0, 5, 6, 7, 8, 3, 0, 0, 0}), ElementsAre(Result(make_data(6), 3)));
     EXPECT_THAT(deliver(frame, {0, 0, 0, 0, 1, 2, 3, 4, 4, 0, 0, 0}), ElementsAre(Result(Data(), 4)));

@@ -28,7 +28,7 @@ protected:
     BackgroundCalls() { async_start_thread(); }
     ~BackgroundCalls() override { async_stop_thread(); }
 
-    // Callbacks come back in the order of the calls, so this one comes after all of theirs.
+    // Callbacks arrive in the order of the calls, so this one is the last.
     void finish() {
         bool finished = false;
         async_call(&context, [] {}, [&] { finished = true; }, Ignore{}, {.can_wait = true});
@@ -87,7 +87,7 @@ TEST_F(BackgroundCalls, AFailureThatNobodyHandlesIsReported) {
     async_call(&context, fail, Ignore{}, Ignore{});
     async_call(&context, fail);
     finish();
-    EXPECT_THAT(shown.get_future().get(), HasSubstr("no answer")); // a second report would throw
+    EXPECT_THAT(shown.get_future().get(), HasSubstr("no answer")); // set_value() would throw at a second report
 }
 
 TEST_F(BackgroundCalls, ARetriedCallFailsOnlyTheSecondTime) {
@@ -229,7 +229,7 @@ TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
         [&](int call) { results.push_back(call); });
     emulator.set_period(3600'000);
     asked.acquire();
-    emulator.set_period(0); // returns although the getter is still running
+    emulator.set_period(0); // returns while the getter is still running
     emulator.set_period(3600'000);
     answer.release();
     ASSERT_TRUE(soon([&] { return !results.empty(); }));
@@ -238,7 +238,7 @@ TEST(CallbackEmulator, AnAnswerAfterTheStopIsDroppedEvenWhenPollingGoesOn) {
     EXPECT_THAT(results, ElementsAre(2));
 }
 
-// A restarted device has its tab started anew, or gets a new one, while the pollers of the old one wait in vain.
+// When a device restarts, its tab is restarted or replaced, while the old tab's pollers still wait for an answer.
 TEST(CallbackEmulator, NoThreadsPileUpForASilentDeviceThatKeepsRestarting) {
     Simulator simulator;
     simulator.plug<QuorbletColorV2>("abc").misbehave({.silent = true});
@@ -268,6 +268,6 @@ TEST(CallbackEmulator, NoThreadsPileUpForASilentDeviceThatKeepsRestarting) {
     };
     EXPECT_TRUE(soon(few_threads_are_left));
 
-    const QuorbletColorV2 newest("abc", connection); // ends the last ones
+    const QuorbletColorV2 newest("abc", connection); // ends the remaining threads
     CallbackEmulator::join_all();
 }

@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Answers every request with the same bytes, and keeps the line open. A slow one adds a byte from time to time.
+// Answers every request with the same bytes and keeps the connection open. If slow, it then adds a byte every 150 ms.
 class Server : public QTcpServer {
 public:
     explicit Server(QByteArray answer, const QString &identity = {}) : answer_(std::move(answer)), identity_(identity) {
@@ -75,7 +75,7 @@ struct Outcome {
     }
 };
 
-// Downloads on another thread while this one serves.
+// Downloads on another thread, while this one runs the server.
 Outcome run(const std::function<QByteArray()> &download) {
     Outcome outcome;
     std::atomic<bool> done = false;
@@ -117,7 +117,7 @@ TEST(Download, ACancelledOneGivesNothing) {
     EXPECT_TRUE(outcome.body.isNull());
 }
 
-// Unpacking hides what is missing.
+// Decompressing would hide that a part of the file is missing.
 TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
     for (const QByteArray encoding : {"gzip", "Identity"}) {
         const Server server("HTTP/1.1 200 OK\r\nContent-Encoding: " + encoding + "\r\nContent-Length: 5\r\n\r\nhello");
@@ -127,7 +127,7 @@ TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
     }
 }
 
-// Devices would be flashed with it.
+// Otherwise, devices would be flashed with the page.
 TEST(Download, RefusesAWebPageInPlaceOfTheFile) {
     for (const QByteArray page :
          {"Content-Type: Text/HTML; charset=utf-8\r\n\r\nLog in", "\r\n\xEF\xBB\xBF\n<!DOCTYPE html>",
@@ -140,7 +140,7 @@ TEST(Download, RefusesAWebPageInPlaceOfTheFile) {
 }
 
 TEST(Download, ASmallFileIsNeitherLongNorSlow) {
-    Server slow("HTTP/1.1 200 OK\r\nContent-Length: 300\r\n\r\nquorbs:"); // needs 44 seconds
+    Server slow("HTTP/1.1 200 OK\r\nContent-Length: 300\r\n\r\nquorbs:"); // takes 44 seconds
     slow.is_slow = true;
     EXPECT_TRUE(run([&] { return download_small_file(slow.url("localhost"), 1s); }).failure);
     EXPECT_TRUE(run([&] { return urlopen(slow.url("localhost"), 10s, {}, 1s); }).failure);
@@ -197,7 +197,7 @@ TEST(Download, TrustsTheCertificateChainBesideTheProgramButNoOtherHostName) {
     EXPECT_TRUE(download(unproven, {}, 500ms).failure_as<ConnectionError>());
     EXPECT_FALSE(download(server.url("127.0.0.1")).failure_as<CertificateDateError>());
 
-    // As if the clock were wrong.
+    // A certificate that has expired, as if the clock were wrong.
     const QString chain = directory.filePath("CertChain.crt");
     ASSERT_EQ(QProcess::execute("openssl", {"x509", "-in", identity + ".crt", "-signkey", identity + ".key", "-days",
                                             "0", "-out", chain}),

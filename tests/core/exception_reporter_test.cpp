@@ -15,7 +15,7 @@ using testing::StartsWith;
 
 namespace {
 
-// A reporter whose window is this test: it keeps the reports and answers with the next choice.
+// Replaces the reporter's window: stores the reports and answers them with the next choice.
 class Reporter : public testing::Test {
 protected:
     ~Reporter() override { set_latest_quorbv_version({}); }

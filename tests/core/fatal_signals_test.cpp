@@ -54,7 +54,7 @@ class FatalSignals : public testing::TestWithParam<Crash> {};
 
 } // namespace
 
-// The crash happens in a new process that runs this test once more, up to the crash.
+// The crash happens in a new process that runs this test again, up to the crash.
 TEST_P(FatalSignals, EndTheProcessAndLeaveAReport) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const QTemporaryDir directory;

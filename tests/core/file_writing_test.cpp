@@ -17,7 +17,7 @@ TEST(ReplaceFile, KeepsTheOldFileWhenTheDiskIsFull) {
     const QTemporaryDir directory;
     const QString path = directory.path() + "/file";
     ASSERT_EQ(replace_file(path, "old"), std::nullopt);
-    for (const int size : {1500, 1'000'000}) { // with and without the help of a buffer
+    for (const int size : {1500, 1'000'000}) { // small data could stay in a buffer, whose errors QSaveFile ignores
         const FileSizeLimit limit(1000);
         EXPECT_EQ(replace_file(path, QByteArray(size, 'x')), "File too large");
         EXPECT_EQ(read_all(path), "old");

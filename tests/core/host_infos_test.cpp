@@ -160,7 +160,7 @@ TEST_F(HostInfos, TheSecretOfAForgottenHostGoes) {
     EXPECT_EQ(secrets.kept, (decltype(secrets.kept){{{"b", 4223}, "y"}}));
 }
 
-// Whoever ends the program while it saves finds all hosts as they were or as they are.
+// If the program is killed while it saves, either all old or all new hosts are stored.
 TEST_F(HostInfos, AreSavedInOneWrite) {
     struct CountingStore final : SettingsStore {
         std::optional<QString> read(const QString &, const QString &) const override { return {}; }

@@ -15,7 +15,7 @@ TEST(Log, ErrorsGoToStandardErrorWithTimeAndPlace) {
                     "[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ <ERROR> <log_test.cpp:[0-9]+> disk is full\n"));
 }
 
-// Other programs read it. The environment counts from the start of a process.
+// Other programs parse the log. The test needs a new process, because a process reads LC_ALL only when it starts.
 TEST(Log, HasTheSameDigitsInEveryCountry) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const QByteArray country = qgetenv("LC_ALL");

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Resource files of the test's own.
+// Replaces the program's resources by those in a temporary folder.
 class Resources : public testing::Test {
 protected:
     Resources() { set_resources_directory(directory.path()); }

@@ -51,7 +51,7 @@ TEST(ConfigValidator, FillsInWhatMayBeMissing) {
 TEST(ConfigValidator, NamesEachFault) {
     struct Case {
         std::string place; // JSON pointer
-        json value;        // discarded: the member is taken away
+        json value;        // discarded: removes the member
         std::string fault;
     };
     const json missing(json::value_t::discarded);
@@ -143,7 +143,7 @@ TEST(ConfigValidator, NamesEachFault) {
         else
             config[pointer] = value;
         std::vector<std::string> faults = find_faults(config);
-        if (place == "/hosts" || place == "/hosts/default") // which makes the devices' hosts unknown
+        if (place == "/hosts" || place == "/hosts/default") // the devices' hosts are then unknown, too
             faults.erase(faults.begin() + 1, faults.end() - 1), faults.back() = "Validation found 1 errors";
         EXPECT_THAT(faults, ElementsAre(fault, "Validation found 1 errors")) << place;
     }
@@ -193,12 +193,12 @@ TEST(ConfigValidator, FindsAllFaultsInOneGo) {
                             "Validation found 4 errors"));
 }
 
-// Puts each type in each place.
+// Replaces one value after the other by values of each type, and validates the results.
 void replace_everywhere(const json &original, const json::json_pointer &place, const json &config) {
     for (const json &value : {json(), json(true), json(7), json(0.5), json("text"), json::array({1}), json{{"a", 1}}}) {
         json changed = config;
         changed[place] = value;
-        ConfigValidator(changed).validate(); // must come back
+        ConfigValidator(changed).validate(); // must return
     }
     for (const auto &[key, member] : original.items()) {
         if (original.is_structured())
@@ -258,7 +258,7 @@ TEST(Config, WhatCanNotBeReadGivesNothing) {
     EXPECT_EQ(load_and_validate_config(directory / "invalid.json"), std::nullopt);
 }
 
-// Earlier versions on Windows wrote it so for every home folder with an umlaut.
+// Earlier versions on Windows wrote Windows-1252, for example if the home folder contained an umlaut.
 TEST(Config, IsReadInTheEncodingOfWindows) {
     TemporaryDirectory directory;
     json config = make_full_config();

@@ -60,7 +60,7 @@ TEST(CSVWriter, BeginsAnewWhenSomebodyHasMovedItsFile) {
         EXPECT_EQ(read_text(file), std::string(HEADER) + ROW);
 }
 
-// The 16th row doesn't fit, and only half of the header in the other case.
+// Size limits in bytes: the first is reached in the 16th row, the second in the middle of the header.
 class CSVFileOnAFullDisk : public testing::TestWithParam<rlim_t> {};
 INSTANTIATE_TEST_SUITE_P(, CSVFileOnAFullDisk, testing::Values(1000, 10));
 
@@ -77,7 +77,7 @@ TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
             job.add(SAMPLE);
         EXPECT_TRUE(events.wait_for("CRITICAL [Job:CSV-Writer] Could not write to " + path + ": File too large"));
         for (size_t i = 20; i < total; ++i)
-            job.add(SAMPLE); // neither hangs nor piles up
+            job.add(SAMPLE); // must neither block nor fill the memory
     }
     ASSERT_TRUE(events.wait_for("Writes again"));
     job.stop();
@@ -118,7 +118,7 @@ TEST(CSVWriter, AFolderThatDoesNotExistEndsTheJobAtTheStart) {
     }
 }
 
-// Writes nothing before the queue is full.
+// Blocks at the first sample until the queue is full.
 struct SlowSink : SampleSink {
     SlowSink(EventRecorder &events, size_t &count) : events(events), count(count) {}
     void write(const CSVData &) override {

@@ -35,7 +35,7 @@ protected:
     EventRecorder events;
 };
 
-// The parameter tells whether the daemon has a secret.
+// The parameter tells whether the daemon requires a secret.
 class DataLoggerRun : public DataLoggerTest, public testing::WithParamInterface<bool> {
 protected:
     DataLoggerRun() {
@@ -61,7 +61,7 @@ TEST_P(DataLoggerRun, SamplesTheChosenValuesAndNothingElse) {
     std::vector<CSVData> rows = samples.items();
     ASSERT_EQ(rows.size() % 2, 0u);
     for (size_t i = 0; i < rows.size(); i += 2) {
-        std::string time = rows[i].timestamp; // one for all parts of a sample
+        std::string time = rows[i].timestamp; // the same for all parts of a sample
         EXPECT_EQ(rows[i], (CSVData{time, "Accelerometer Quorblet", "abc", "Acceleration-X", "10", "g/1000"}));
         EXPECT_EQ(rows[i + 1], (CSVData{time, "Accelerometer Quorblet", "abc", "Acceleration-Z", "30", "g/1000"}));
     }
@@ -76,13 +76,13 @@ TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesIts
     config["devices"][0]["options"]["Edge Count Type Channel2"]["value"] = "Both";
     config["devices"][0]["options"]["Edge Count Debounce Channel2"]["value"] = 7;
     auto logger = start();
-    ASSERT_TRUE(wait_for_raw("")); // any
+    ASSERT_TRUE(wait_for_raw("")); // any value
     EXPECT_EQ(first.requests("set_configuration").size(), 4u);
     EXPECT_EQ(first.get("get_configuration", 1), (json{{"direction", "o"}, {"value", true}}));
     EXPECT_EQ(first.get("get_edge_count_configuration", 2), (json{{"edge_type", 2}, {"debounce", 7}}));
 
-    // Setting up an edge counter sets it to 0, so neither another client that looks around nor another device may cause
-    // it.
+    // Configuring an edge counter resets it to 0. Neither an enumeration by another client nor the restart of another
+    // device may cause that.
     IPConnection other;
     other.connect("127.0.0.1", simulator.port());
     if (GetParam())
@@ -115,11 +115,11 @@ TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
     EXPECT_EQ(events.count("INFO Connection to " + address + " is back"), 1u);
 }
 
-// Nobody tells the logger what has restarted while the connection was down.
+// The logger isn't told which devices have restarted while the connection was down.
 TEST_P(DataLoggerRun, NoValueIsMeasuredWithLostOptions) {
     auto &restarted = simulator.plug<QuorbletAmbientLightV2>("abc"), &counter = simulator.plug<QuorbletIO4V2>("xyz");
     restarted.live("get_illuminance", [&] { return restarted.get("get_configuration")["integration_time"]; });
-    for (const char *absent : {"de1", "de2", "de3"}) // each call to them takes a second
+    for (const char *absent : {"de1", "de2", "de3"}) // each call to an absent device takes a second
         config["devices"].push_back(make_entry<QuorbletAmbientLightV2>(absent, {"Illuminance"}));
     config["devices"].push_back(make_entry<QuorbletAmbientLightV2>("abc", {"Illuminance"}, 0.001));
     config["devices"].back()["options"]["Integration Time"]["value"] = "400ms";
@@ -157,7 +157,7 @@ TEST_F(DataLoggerTest, TellsWhenOptionsAreAppliedAfterAll) {
     EXPECT_TRUE(events.wait_for("INFO Applied options for \"Ambient Light Quorblet 2.0\" with UID \"abc\""));
 }
 
-// The daemon may be silent, or end, while the logger proves its secret.
+// The daemon may hang or end while the logger is authenticating.
 TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
     simulator.set_secret("sesame");
     config["hosts"]["default"]["secret"] = "sesame";
@@ -183,7 +183,7 @@ TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
     EXPECT_TRUE(events.wait_for("CRITICAL Could not authenticate after auto-reconnect"));
 }
 
-// A tunnel accepts connections and closes them while the daemon behind it is down.
+// A tunnel accepts connections even if the daemon behind it is down, and closes them at once.
 TEST_F(DataLoggerTest, OnlyAnAnswerTellsADaemonFromATunnel) {
     ScriptedPeer tunnel;
     config["hosts"]["default"]["port"] = tunnel.port();
@@ -240,7 +240,7 @@ TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
     std::vector<std::string> values;
     for (const ValueSpec &value : device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME).values)
         values.push_back(value.name);
-    for (int i = 0; i < 10; ++i) // one object: 60 calls that wait for each other, a second each
+    for (int i = 0; i < 10; ++i) // all share one device object, so their 60 calls run one at a time, a second each
         config["devices"].push_back(make_entry<QuorbletIO4V2>("abc", values, 0.01));
     auto logger = start();
     ASSERT_TRUE(wait_for_raw(""));
@@ -252,7 +252,7 @@ TEST_F(DataLoggerTest, StopsInTimeWithADeadDevice) {
 }
 
 TEST_F(DataLoggerTest, StartsAndStopsInTimeWithManyAbsentDevices) {
-    for (char letter = 'a'; letter <= 'z'; ++letter) // each call to one takes a second
+    for (char letter = 'a'; letter <= 'z'; ++letter) // each call to an absent device takes a second
         config["devices"].push_back(make_entry<QuorbletIO4V2>(std::string("ab") + letter, {"Value"}));
     auto start = std::chrono::steady_clock::now();
     start_logger(config);
@@ -262,7 +262,7 @@ TEST_F(DataLoggerTest, StartsAndStopsInTimeWithManyAbsentDevices) {
 TEST_F(DataLoggerTest, EntriesWithOneUidShareTheDevice) {
     simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"}),
-                         make_entry<QuorbletAmbientLight>("1abc", {"Illuminance"}), // the same number
+                         make_entry<QuorbletAmbientLight>("1abc", {"Illuminance"}), // the same number as "abc"
                          make_entry<QuorbletAccelerometer>("abc", {"Temperature"}),
                          make_entry<QuorbletAccelerometer>("", {"Temperature"})};
     auto logger = start();
@@ -282,7 +282,7 @@ TEST_F(DataLoggerTest, LosesNoSerialInput) {
     auto logger = start();
     device.wait_for_request("enable_read_callback");
     device.callback("CALLBACK_READ", "a\\b\r\n\x01");
-    device.callback("CALLBACK_READ_LOW_LEVEL", {100, 60, std::string(60, 'x')}); // its beginning is missing
+    device.callback("CALLBACK_READ_LOW_LEVEL", {100, 60, std::string(60, 'x')}); // the first chunk is missing
     simulator.unplug("abc");
     simulator.plug<QuorbletRS232V2>("abc").wait_for_request("enable_read_callback");
     ASSERT_TRUE(wait_for_raw("a\\\\b\\r\\n."));

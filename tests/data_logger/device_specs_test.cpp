@@ -25,14 +25,14 @@ using testing::IsEmpty;
 
 namespace {
 
-// The catalogue file tells for each kind its values, each with the call that reads it, its options, and the calls that
-// apply them, where the name of an option stands for its argument.
+// The catalogue lists for each kind its values with the calls that read them, its options, and the calls that apply
+// them. In these calls, the name of an option stands for its argument.
 const json &catalogue() {
     static const json catalogue = json::parse(read_text(CATALOGUE));
     return catalogue;
 }
 
-// Gives the devices something to log that otherwise refuse.
+// Configures devices that otherwise refuse to return a value.
 void prepare(SimulatedDevice &device) {
     std::string_view kind = device.device_class().class_name;
     if (kind == "QuorbletGPS")
@@ -47,7 +47,7 @@ void prepare(SimulatedDevice &device) {
     }
 }
 
-// ["get_edge_count", 3, false]
+// Returns the call in the form of the catalogue: ["get_edge_count", 3, false].
 json describe_call(const Request &request, const DeviceClass &device_class) {
     std::string_view form = device_class.find_function(request.function)->request;
     json call = payload_to_list(json_to_payload(request.values, form), form);
@@ -68,7 +68,7 @@ json describe(const OptionSpec &option) {
     return row;
 }
 
-// What is missing fails one test, not the whole program.
+// Throws if found is null, so that a missing name fails only one test and doesn't crash the program.
 template <class T> const T &existing(const T *found) {
     if (!found)
         throw std::out_of_range("There is none of that name");
@@ -90,7 +90,7 @@ protected:
         return existing(kind.find_value(value)).read(*kind.create("abc", connection)).at(0).texts;
     }
 
-    // The error's text when it can't be read.
+    // Returns the error message if the value can't be read.
     template <class Kind> std::string try_to_read(const std::string &value) {
         try {
             return read<Kind>(value).at(0);
@@ -132,7 +132,7 @@ TEST_F(DeviceSpecsTest, ReadsEveryValueWithItsCall) {
     }
 }
 
-// An argument for the option, another one in each round.
+// Returns an argument for the option, and the value that the request has to contain for it. Varies with round.
 std::pair<int, json> pick(const OptionSpec &option, const json &expected, int round) {
     if (auto choice = std::get_if<ChoiceOption>(&option.type)) {
         size_t i = size_t(round) % choice->choices.size();
@@ -176,7 +176,7 @@ TEST_F(DeviceSpecsTest, AppliesEveryOptionWithItsCall) {
 
         SimulatedDevice &simulated = plug(kind);
         auto device = kind.create("abc", connection);
-        for (int round = 0; round < 16; ++round) { // as many as the longest choice has items
+        for (int round = 0; round < 16; ++round) { // the number of items of the longest choice
             std::vector<int> arguments;
             std::map<std::string, json> by_name;
             for (size_t i = 0; i < options.size(); ++i) {
@@ -186,7 +186,7 @@ TEST_F(DeviceSpecsTest, AppliesEveryOptionWithItsCall) {
             }
             size_t before = simulated.requests().size();
             kind.apply(*device, arguments);
-            device->get_identity(); // so that all has arrived
+            device->get_identity(); // when this returns, all requests have arrived
             json calls = json::array();
             for (const Request &request : simulated.requests()) {
                 if (before > 0)
@@ -202,7 +202,7 @@ TEST_F(DeviceSpecsTest, AppliesEveryOptionWithItsCall) {
     }
 }
 
-// Setting up a counter sets it to 0, and some devices have a memory that wears out.
+// Configuring a counter resets it to 0, and the memory of some devices wears out.
 TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
     for (const auto &[name, kind] : device_specs()) {
         if (kind.options.empty())
@@ -216,7 +216,7 @@ TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
         auto restore = [&] {
             const size_t before = simulated.requests().size();
             kind.restore(*device, arguments);
-            device->get_identity(); // so that all has arrived
+            device->get_identity(); // when this returns, all requests have arrived
             std::vector<Request> requests = simulated.requests();
             requests.erase(requests.begin(), requests.begin() + before);
             return requests;
@@ -350,7 +350,7 @@ TEST_F(DeviceSpecsTest, ComputesValues) {
     auto &gps = simulator.plug<QuorbletGPS>("abc");
     gps.set("get_motion", {9000, 0});
     prepare(gps);
-    gps.set("get_coordinates", {{"ns", "\xe9"}}); // one byte for the device, two in UTF-8
+    gps.set("get_coordinates", {{"ns", "\xe9"}}); // Latin-1 on the device, converted to UTF-8
     EXPECT_EQ(read<QuorbletGPS>("Coordinates").at(1), "é");
 }
 
@@ -383,7 +383,7 @@ TEST_F(DeviceSpecsTest, LogsEveryKind) {
     std::set<Column> missing = expected, unexpected;
     auto is_last = [&](const CSVData &sample) {
         Column column = {sample.name, sample.var_name, sample.var_unit};
-        if (sample.raw_data.ends_with("(-1)")) // of so many calls at once, a few may come too late on a slow machine
+        if (sample.raw_data.ends_with("(-1)")) // with so many calls at once, a few may time out on a slow machine
             return false;
         if (!expected.contains(column) || sample.raw_data.starts_with("ERROR"))
             unexpected.insert(column);

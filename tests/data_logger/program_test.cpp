@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// quorbv-logger with its messages in a file.
+// A quorbv-logger process with its output in a file.
 class Program {
 public:
     explicit Program(std::vector<std::string> arguments) {
@@ -64,7 +64,7 @@ private:
 TEST(Program, TellsByItsExitStatusWhyItEnded) {
     TemporaryDirectory directory;
     std::string config = directory / "config.json", invalid = directory / "invalid.json";
-    write_text(config, make_config(1).dump()); // nobody listens there
+    write_text(config, make_config(1).dump()); // no daemon listens on port 1
     write_text(invalid, "{}");
     struct Case {
         std::vector<std::string> arguments;
@@ -91,7 +91,7 @@ TEST(Program, TellsByItsExitStatusWhyItEnded) {
     EXPECT_EQ(quiet.output(), "");
 }
 
-// Reads so slowly that samples are queueing when the signal comes.
+// The CSV data is read so slowly that samples are still queued when the signal arrives.
 TEST(Program, WritesAllSamplesBeforeItEnds) {
     Simulator simulator;
     std::atomic<int> sampled = 0;

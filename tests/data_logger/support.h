@@ -12,7 +12,7 @@
 #include "data_logger/event_logger.h"
 #include "data_logger/sample.h"
 
-// What other threads have reported so far.
+// Items that other threads have reported so far.
 template <class T> class Recording {
 public:
     void put(const T &item) {
@@ -48,7 +48,7 @@ struct RecordingSink : SampleSink {
     Recording<CSVData> &samples;
 };
 
-// What the data logger reports while this lives, as "WARNING text".
+// Records the data logger's messages during its lifetime, as "WARNING text".
 class EventRecorder {
 public:
     explicit EventRecorder(EventLogger::Level level = EventLogger::WARNING) {
@@ -109,7 +109,7 @@ inline nlohmann::json make_config(int port = 4223) {
     };
 }
 
-// An entry that samples the given values.
+// Returns a device entry that samples these values.
 template <class Kind>
 nlohmann::json make_entry(const std::string &uid, const std::vector<std::string> &values, double interval = 0.05) {
     nlohmann::json entry = create_device_entry(device_specs().at(Kind::DEVICE_DISPLAY_NAME), uid);

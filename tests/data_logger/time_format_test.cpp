@@ -37,7 +37,7 @@ TEST_F(TimeFormat, WritesTheSameInstantInEveryFormat) {
 }
 
 TEST_F(TimeFormat, TakesTheOffsetOfTheInstantItself) {
-    set_zone("CET-1CEST"); // whatever season the test runs in
+    set_zone("CET-1CEST"); // the result must not depend on the season in which the test runs
     EXPECT_EQ(format(1420070400, "iso"), "2015-01-01T01:00:00+01:00");
     EXPECT_EQ(format(1435708800, "iso"), "2015-07-01T02:00:00+02:00");
     set_zone("NST3:30");

@@ -20,7 +20,7 @@ using testing::StartsWith;
 
 namespace {
 
-// Time that passes only when somebody waits.
+// A clock that advances only in sleep().
 class PatientClock : public FlashClock {
 public:
     std::chrono::steady_clock::time_point now() override { return now_; }
@@ -63,7 +63,7 @@ protected:
         chip = std::make_shared<Esp8266>(fault);
         equip_esp8266(device, chip);
         ESPFlash(master, steps, clock).flash(zip_file(members));
-        device.requests(); // which makes visible here what its thread did
+        device.requests(); // synchronizes with the simulator's thread, which has changed the chip
     }
 
     QByteArray read_flash(size_t address, int size) const {
@@ -81,7 +81,7 @@ protected:
 };
 
 TEST_F(WifiExtension, HoldsWhatWasFlashed) {
-    QByteArray program(57344, 0); // long enough for a count with bytes that are escaped
+    QByteArray program(57344, 0); // the byte counts in the answers reach 0xC000, where 0xC0 has to be escaped
     for (int i = 0; i < program.size(); ++i)
         program[i] = char(i * 7 + i / 256);
     const QByteArray boot = "\xE9\x01\x02\x03" + QByteArray(996, 'b');
@@ -137,7 +137,7 @@ TEST_F(WifiExtension, CanBeFlashedAgainAfterAFailure) {
         EXPECT_EQ(read_flash(0, 4096), firmware[0].data);
     }
 
-    // The Master stops in the middle.
+    // The Master Quorb fails during the transfer.
     for (const auto &[function, message] : {std::pair("write_wifi2_serial_port", "Failed to write data"),
                                             std::pair("read_wifi2_serial_port", "Failed to read data")}) {
         steps.on_reset = [&] { device.misbehave({.error_code = 3}, function); };

@@ -17,7 +17,7 @@ namespace {
 const QString ERASED = "echo Flash memory erased successfully in 2.7 seconds.",
               VERIFIED = "echo Hash of data verified.";
 
-// The flasher in the search path is a script that notes its arguments and the image, and then does what a test says.
+// Puts a fake esptool into PATH: a script that records its arguments and the image, then does what the test says.
 class EspTool : public testing::Test {
 protected:
     EspTool() {
@@ -30,7 +30,7 @@ protected:
     }
 
     void set_variable(const char *name, const QByteArray &value) {
-        variables_.emplace(name, qgetenv(name)); // only the first time
+        variables_.emplace(name, qgetenv(name)); // keeps the original value
         qputenv(name, value);
     }
 
@@ -65,7 +65,7 @@ protected:
     }
 
 private:
-    std::map<QByteArray, QByteArray> variables_; // as they were
+    std::map<QByteArray, QByteArray> variables_; // original values
     const QTemporaryDir folder_;
 };
 
@@ -84,7 +84,7 @@ TEST_F(EspTool, ErasesTheChipAndWritesTheImage) {
                                "\nIMPORTANT: Please wait up to 60 seconds until the blue Status LED is blinking before "
                                "disconnecting the USB cable");
     EXPECT_EQ(read("image"), firmware);
-    EXPECT_EQ(read("mode"), "700\n"); // of its folder
+    EXPECT_EQ(read("mode"), "700\n"); // permissions of its folder
     const QStringList calls = QString::fromUtf8(read("arguments")).split('\n');
     EXPECT_EQ(calls[0], "--port /dev/ttyUSB0 erase_flash");
     EXPECT_EQ(calls[1].section(' ', 0, -2),
@@ -130,7 +130,7 @@ TEST_F(EspTool, ErasesNothingThatItCannotWriteAgain) {
     EXPECT_FALSE(QFile::exists(path("arguments")));
 }
 
-// Ctrl+C in a terminal and a log-out reach the flasher, too.
+// Ctrl+C in a terminal and a log-out send signals to the flasher, too.
 TEST_F(EspTool, GoesOnWhenEveryProcessIsAskedToEnd) {
     const QString ask = "for signal in INT TERM HUP; do kill -$signal $$; done; ";
     install(ask + ERASED, "echo $$ > process; cut -d ' ' -f 6 /proc/$$/stat > session; " + ask + VERIFIED);

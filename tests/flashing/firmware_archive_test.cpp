@@ -20,7 +20,7 @@ TEST(FirmwareArchive, RefusesWhatIsNoWholeArchive) {
 }
 
 TEST(FirmwareArchive, HoldsNoMoreThanADeviceTakes) {
-    const QByteArray half(9 << 20, 0); // next to nothing when it is packed
+    const QByteArray half(9 << 20, 0); // compresses to almost nothing
     EXPECT_EQ(read_zip(zip_file({{"0.bin", half}})).size(), 1);
     EXPECT_THROW(read_zip(zip_file({{"0.bin", half}, {"1.bin", half}})), std::runtime_error);
 }

@@ -21,7 +21,7 @@ class NoProgress : public FlashProgress {
     void update(int) override {}
 };
 
-// An emulated ESP8266. Its loader runs already.
+// An emulated ESP8266 with its loader running.
 class Chip : public QProcess {
 public:
     explicit Chip(const QString &folder) {
@@ -30,7 +30,7 @@ public:
         start(ESP8266_CHIP, {folder});
         ::close(line_[1]);
         char greeting;
-        recv(line_[0], &greeting, 1, 0); // or the end, when it can't start
+        recv(line_[0], &greeting, 1, 0); // returns 0 if the chip can't start
     }
     ~Chip() override {
         kill();
@@ -61,7 +61,7 @@ private:
     int line_[2];
 };
 
-// The program that resources/sources/esp8266_stub makes, on the chip's processor.
+// Runs the program built from resources/sources/esp8266_stub on an emulated chip.
 TEST(FlasherStub, WritesTheFlashMemoryOfTheChip) {
     for (const char *tool : {"qemu-system-xtensa", "xtensa-lx106-elf-gcc"}) {
         if (QStandardPaths::findExecutable(tool).isEmpty())
@@ -82,7 +82,7 @@ TEST(FlasherStub, WritesTheFlashMemoryOfTheChip) {
         Chip chip(folder.path());
         chip.connect_to(device);
         flasher.flash(zip_file({{"0x3000.bin", QByteArray(4096, 0)}, {"0x1000.bin", program}, {"0.bin", "boot"}}));
-        EXPECT_TRUE(chip.waitForFinished()); // it restarts
+        EXPECT_TRUE(chip.waitForFinished()); // a restart ends the emulator
         EXPECT_EQ(chip.exitCode(), 0);
     }
     QFile flash(folder.filePath("flash"));

@@ -8,8 +8,8 @@
 #include "core/resources.h"
 #include "simulator/download_server.h"
 
-// While it lives, the program takes the stand-in for the maker's server, and further resources that a test writes. The
-// others are as ever.
+// During its lifetime, the program uses server instead of the manufacturer's, and the resources that the test writes.
+// All other resources stay the same.
 class MakerAddress {
 public:
     explicit MakerAddress(const DownloadServer &server) {

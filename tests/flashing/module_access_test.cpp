@@ -39,7 +39,7 @@ class ModuleAccessTest : public testing::Test {
 protected:
     ModuleAccessTest() { connection.connect("127.0.0.1", simulator.port()); }
 
-    // What the user is told if it fails.
+    // Returns the error message for the user, or "done".
     QString write(const ModuleAccess &access, const QByteArray &file) {
         steps.titles.clear();
         try {
@@ -50,7 +50,7 @@ protected:
         return "done";
     }
 
-    // The packets that came since the last time, by their place.
+    // Returns the indices of the 64-byte packets that were written since the last call.
     std::vector<int> take_packets(SimulatedDevice &device) {
         std::vector<int> packets;
         const auto requests = device.requests("set_write_firmware_pointer");
@@ -89,7 +89,7 @@ TEST_F(ModuleAccessTest, WritesOnlyTheUsedPagesOfACoprocessorUnlessTheRestIsntEm
     EXPECT_EQ(steps.titles, QStringList({"Starting bootloader mode (0)", "Writing plugin: it (16)",
                                          "Changing from bootloader mode to firmware mode (0)"}));
 
-    device.write_flash(5 * FirmwareImage::PAGE, {1, 2, 3}); // of a longer firmware before
+    device.write_flash(5 * FirmwareImage::PAGE, {1, 2, 3}); // left over from a longer firmware
     EXPECT_EQ(write(access, archive(image)), "done");
     std::ranges::copy(range(0, 48), std::back_inserter(expected));
     EXPECT_EQ(take_packets(device), expected);

@@ -19,7 +19,7 @@ const FirmwareChoice IMU{.url_part = "imu", .display_name = "IMU", .version = {2
 const std::string CALIBRATION = "0: 1/1, 1/1, 1/1\n1: 0, 0, 0\n2: 1/1, 1/1, 1/1\n3: 0, 0, 0\n4: 1/1, 1/1, 1/1\n"
                                 "5: 1, 2, 3, 20, 4, 5, 6, 40";
 
-// A board in its bootloader, and the maker's server with its firmware.
+// A board in its bootloader, and a download server with its firmware.
 class QuorbUpdate : public testing::Test {
 protected:
     QuorbUpdate() {
@@ -36,7 +36,7 @@ protected:
         return take_messages(ended, answer);
     }
 
-    // All that the user is asked and told until the end.
+    // Answers all message boxes until ended is set. Returns their titles and texts.
     QStringList take_messages(const bool &ended, QMessageBox::StandardButton answer = QMessageBox::Yes) {
         QStringList messages;
         const auto take = [&] {
@@ -99,7 +99,7 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     EXPECT_EQ(flash(IMU),
               QStringList({question, "IMU Quorb: No " + calibration_name + " available", done + restarted}));
 
-    // The user reads that first, and may think better of it.
+    // The user is told about the missing calibration before the firmware is written, and can still cancel.
     board.plug_in();
     bool ended = false;
     firmware_save_atmel(tasks, {port(), "", "atmel"}, IMU, [&] { ended = true; });
@@ -130,7 +130,7 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
         server.answer(calibration, {answer});
         EXPECT_EQ(flash(IMU), QStringList({question, "IMU Quorb: Could not " + message}));
     }
-    // Only to read the UID
+    // The only commands were those that read the UID.
     EXPECT_EQ(board.use([](FlashChip &chip) { return chip.commands.size(); }), commands + 2 * std::size(faults));
 }
 

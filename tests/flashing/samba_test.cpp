@@ -127,7 +127,7 @@ TEST(Samba, RefusesFirmwareThatCantBeRightBeforeItTouchesTheFlash) {
     EXPECT_EQ(flash(board, QByteArray(size, 'x')), "");
 }
 
-// However it fails, the board stays in its bootloader, or comes back to it, and takes the firmware the next time.
+// After every failure, the board is in its bootloader and accepts the firmware at the next attempt.
 TEST(Samba, CanTryAgainAfterEveryFailure) {
     const QByteArray firmware = firmware_of(5000);
     const char *lost = "(Write|Read) error while .*";

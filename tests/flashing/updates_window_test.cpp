@@ -18,7 +18,7 @@ constexpr std::array<uint8_t, 3> NEWER{2, 4, 11};
 const std::string NOT_FOUND = "HTTP/1.1 404 Not Found\r\n\r\n", BROKEN = "HTTP/1.1 500 Broken\r\n\r\n";
 const std::string MODULE_FILE = "/firmwares/quorblets/temperature_v2/quorblet_temperature_v2_firmware_2_4_11";
 
-// The whole program, with a board that has a module of both sorts, and the maker's server.
+// The whole program with a download server, and a board with one module of each generation.
 class UpdatesWindowTest : public WindowTest {
 protected:
     void open_updates() {
@@ -26,7 +26,7 @@ protected:
         connect_to_simulator(int(simulator.devices().size()));
         click("button_updates_flashing");
     }
-    // Ready to be flashed with the newest firmware
+    // Opens the window for the module at port, with the latest firmware selected.
     void open_module(const QString &port) {
         publish_updates(server, simulator);
         open_updates();
@@ -42,7 +42,6 @@ protected:
         return texts;
     }
     bool is_enabled(const QString &name) { return find<QWidget>(name)->isEnabled(); }
-    // As a user does it, who sees the window all the time.
     void choose(const QString &combo, const QString &text) { find<QComboBox>(combo)->setCurrentText(text); }
 
     DownloadServer server;
@@ -295,7 +294,7 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
                               "Master Quorb will now restart automatically.");
     EXPECT_EQ(master.requests("reset").size(), 1);
 
-    // The board is lost meanwhile.
+    // The board refuses to start the extension's bootloader.
     EXPECT_SOON(is_enabled("button_extension_flash"));
     master.misbehave({.error_code = 3}, "start_wifi2_bootloader");
     click("button_extension_flash");

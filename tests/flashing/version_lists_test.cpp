@@ -89,7 +89,7 @@ TEST(VersionLists, AreDownloadedInThreeTries) {
     const VersionListResult result = fetch_latest_fw_versions();
     ASSERT_EQ(error_of(result), 0);
     EXPECT_EQ(std::get<LatestFirmwares>(result).firmware_infos.at("dc").firmware_versions.size(), 1);
-    EXPECT_GE(take_tries(), 3); // Qt repeats a request by itself if its connection breaks early
+    EXPECT_GE(take_tries(), 3); // Qt may resend a request itself if the connection breaks early
 
     const std::pair<std::string, VersionListError> faults[] = {{broken, ERROR_SERVER_ERROR},
                                                                {cut, ERROR_UNKNOWN_WHILE_DOWNLOADING},

@@ -17,7 +17,7 @@ namespace {
 
 class ViewerUpdate : public testing::Test {
 protected:
-    // Runs a task; what the user is asked and told until its end, with the answer to all questions.
+    // Runs a task until it ends, and gives the same answer to all questions. Returns the texts of all message boxes.
     QStringList run(const std::function<TaskReport(FlashTask &)> &work, QMessageBox::StandardButton answer = {}) {
         bool ended = false;
         tasks.run(work, [&](bool) { ended = true; });
@@ -97,7 +97,7 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
     EXPECT_EQ(download(), QStringList());
     EXPECT_EQ(files(), QStringList("quorbv.deb"));
 
-    server.answer("/quorbv.deb", {""}); // silent, until the user has enough of it
+    server.answer("/quorbv.deb", {""}); // no answer, until the user cancels
     bool ended = false;
     tasks.run(
         [&, url = QUrl(host + "/quorbv.deb")](FlashTask &task) {
@@ -115,7 +115,7 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
     EXPECT_EQ(package.readAll(), "package");
 }
 
-// A limit for the size of a file stands in for it: both take a part of a piece first.
+// Simulated by a file size limit. Like a full disk, it lets the last write succeed partially.
 TEST_F(ViewerUpdate, TellsThatTheDiskIsFull) {
     survive_write_errors();
     rlimit before;

@@ -81,7 +81,7 @@ TEST_F(AdvancedWindowTest, KeepsTheChosenPortWhileDevicesComeAndGo) {
     quorb->setCurrentIndex(1);
     port->setCurrentIndex(3);
     enable->click();
-    rename("6abc", "Zoo"); // is now the last board
+    rename("6abc", "Zoo"); // moves the board to the end of the list
     get_main_window()->remove_device_tab("pot");
     EXPECT_TRUE(bench.wait_for([&] { return quorb->itemText(1).startsWith("Zoo"); }));
     calibrate->click();

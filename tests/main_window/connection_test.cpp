@@ -31,7 +31,7 @@ protected:
         async_stop_thread();
     }
 
-    // Returns when the loss has been told, but not heard: only then does the search for the daemon begin.
+    // Returns when reconnecting begins: the loss has been reported, but the GUI thread hasn't processed it yet.
     void lose_connection() {
         simulator.refuse_connections(true);
         simulator.close_connections();
@@ -48,7 +48,7 @@ protected:
     Connection connection;
 };
 
-// Devices are asked for only after the daemon has taken the secret.
+// The daemon requires a secret, so devices are enumerated only after the authentication.
 class AuthenticationTest : public LossTest {
 protected:
     AuthenticationTest() : LossTest("sesame") {}
@@ -61,7 +61,7 @@ protected:
 
 TEST_F(LossTest, ShowsBeforeReconnectingHasBegun) {
     lose_connection();
-    connection.ipcon().set_auto_reconnect(false); // as if its thread had no turn yet
+    connection.ipcon().set_auto_reconnect(false); // as if the reconnecting thread hadn't run yet
     EXPECT_SOON(connection.state() == State::pending);
 }
 
@@ -114,7 +114,7 @@ TEST_F(AuthenticationTest, HoldsUpNobodyWhoDisconnects) {
     EXPECT_SOON(count_requests("enumerate") == 2);
 }
 
-// As one does whose authentication is off.
+// A daemon whose authentication is disabled does so.
 TEST(Authentication, HasFailedWhenTheDaemonClosesAtTheFirstQuestion) {
     async_start_thread();
     ScriptedPeer daemon;
@@ -252,7 +252,7 @@ TEST_F(ConnectionTest, TabsRestWhileTheConnectionIsLostAndComeBack) {
 TEST_F(ConnectionTest, GivesUpAfterFourLossesInARow) {
     open();
     connect_to_simulator(2);
-    // On a slow machine more than four, until as many fall into one second.
+    // The viewer gives up after four losses within one second, which may take more attempts on a slow machine.
     EXPECT_SOON((simulator.close_connections(), window->findChild<QMessageBox *>() != nullptr));
     EXPECT_EQ(take_message(), "Stopped automatic reconnecting due to multiple connection errors in a row.");
     EXPECT_EQ(text("button_connect"), "Connect");

@@ -23,12 +23,12 @@ constexpr int AVAILABLE = IPConnection::ENUMERATION_TYPE_AVAILABLE,
               DISCONNECTED = IPConnection::ENUMERATION_TYPE_DISCONNECTED;
 constexpr uint16_t MASTER = 13, DUAL_BUTTON = 230;
 
-// Announces devices by hand, in whatever order. The daemon behind the connection has none.
+// Announces devices by hand, in any order. The simulated daemon has none.
 class DeviceTabsTest : public testing::Test {
 protected:
     DeviceTabsTest() {
         async_start_thread();
-        ipcon.set_timeout(0.1); // there is nobody to answer
+        ipcon.set_timeout(0.1); // no device will answer
         ipcon.connect("127.0.0.1", simulator.port());
         tab_widget.addTab(new QWidget, "&Setup");
         device_tabs = std::make_unique<DeviceTabs>(&tab_widget, ipcon);
@@ -96,7 +96,7 @@ TEST_F(DeviceTabsTest, ADeviceIsStillShownWhenItHasNewFirmware) {
     announce("y", "0", '1');
     device_tabs->show_plugin("x");
     QSignalSpy started(plugin("y"), &PluginBase::started);
-    device_tabs->hold(true); // while it is flashed
+    device_tabs->hold(true); // as during flashing
     announce("x", "0", '0', DUAL_BUTTON, CONNECTED, 1);
     announce("x", "0", '0', DUAL_BUTTON, CONNECTED, 2);
     device_tabs->hold(false);
@@ -190,7 +190,7 @@ TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon
 TEST_F(DeviceTabsTest, ABurstOfDevicesGetsItsTabs) {
     constexpr int DEVICES = 200;
     const auto has_tabs = [this](int count) { return soon([&] { return tab_widget.count() == count; }); };
-    for (int round = 0; round < 2; ++round) { // the second finds the tabs of the first on their way out
+    for (int round = 0; round < 2; ++round) { // in the second round, the tabs of the first one are still being deleted
         for (int i = 0; i < DEVICES; ++i)
             device_tabs->enumerated({"x" + std::to_string(100 + i), "0", '0', {1, 0, 0}, {2, 0, 0}, DUAL_BUTTON},
                                     AVAILABLE);

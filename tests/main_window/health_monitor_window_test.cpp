@@ -36,7 +36,7 @@ protected:
         window.show();
     }
 
-    // Whether the changes of the inventory are still to be shown.
+    // Returns whether changes of the inventory still have to be displayed.
     bool is_following() const {
         return std::ranges::any_of(window.findChildren<QTimer *>(),
                                    [](const QTimer *timer) { return timer->isSingleShot() && timer->isActive(); });
@@ -45,7 +45,7 @@ protected:
     void count_errors(int frame_errors) { module.set("get_spiqnp_error_count", {{"error_count_frame", frame_errors}}); }
     size_t reads() { return module.requests("get_spiqnp_error_count").size(); }
 
-    // A cell by the UID of its device and its column's title.
+    // Returns the cell in the row of this UID and the column with this title.
     QModelIndex cell(const QString &uid, const QString &title) {
         const QAbstractItemModel &model = *tree->model();
         for (const QModelIndex &name :
@@ -129,7 +129,7 @@ TEST_F(HealthMonitorTest, AsksOneDeviceAtATimeAndOnlyWhileOpen) {
     bench.finish_calls();
     EXPECT_EQ(reads(), before + 1);
 
-    // A lost connection takes the waiting read away.
+    // A lost connection drops the pending read. Reading must go on.
     EXPECT_TRUE(bench.wait_for([&] { return reads() > before + 1; }));
     async_next_session();
     EXPECT_TRUE(bench.wait_for([&] { return reads() > before + 2; }));

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The program itself, with the settings of this test.
+// A process of the viewer, with the settings of this test.
 class Viewer : public QProcess {
 public:
     explicit Viewer(const QString &platform, const QString &display = {},
@@ -60,7 +60,7 @@ TEST_F(WindowTest, ASignalEndsTheProgramProperly) {
     }
 }
 
-// Which is often the first that it sees of a log-out.
+// At a log-out, this is often the first thing that the program notices.
 TEST_F(WindowTest, TheLossOfTheDisplayEndsTheProgramProperly) {
     QProcess display;
     display.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});

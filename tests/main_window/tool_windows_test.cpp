@@ -36,7 +36,7 @@ TEST_F(ToolWindowsTest, ComeBackFromWhereTheyWereMinimised) {
     }
 }
 
-// As on KDE, where one click opens whatever is in a list.
+// Like KDE, activates list items with a single click.
 struct OneClickStyle : QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
                   QStyleHintReturn *result) const override {
@@ -86,7 +86,7 @@ TEST_F(ToolWindowsTest, FollowTheConnection) {
         EXPECT_SOON(board->currentText() == "Master Quorb 1.0 [6abc] (2.4.10)" && board->isEnabled());
         EXPECT_SOON(health->rowCount(health->index(0, 0)) == 1);
 
-        // The connection ends while a device is being asked.
+        // The user disconnects during a call to a device.
         module.misbehave({.delay = std::chrono::milliseconds(300)}, "get_spiqnp_error_count");
         const size_t asked = module.requests("get_spiqnp_error_count").size();
         EXPECT_SOON(module.requests("get_spiqnp_error_count").size() > asked);

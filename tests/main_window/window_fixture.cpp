@@ -7,7 +7,7 @@
 
 namespace {
 
-// Neither the settings nor the secrets of whoever runs the tests.
+// The tests use neither the settings nor the secrets of the user who runs them.
 const QString &settings_directory() {
     static const QTemporaryDir directory;
     static const QString path = directory.path();
@@ -35,7 +35,7 @@ void append_rows(const QAbstractItemModel &model, const QModelIndex &parent, con
 
 WindowTest::WindowTest() {
     QDir(settings_directory() + "/Quenlo").removeRecursively();
-    // A window that an earlier test has closed ended every event loop, dialogs' included, until the next exec.
+    // After a test has closed its window, all event loops, even those of dialogs, end at once until the next exec().
     QTimer::singleShot(0, qApp, &QApplication::quit);
     QApplication::exec();
 }

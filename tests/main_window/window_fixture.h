@@ -18,23 +18,23 @@
 #include "support/soon.h"
 #include "tests/support/print_qt.h"
 
-// Finds nothing.
+// Finds no updates.
 struct FakeSearch : UpdateSearch {
     void start() override {}
     void stop() override {}
     void fetch_now() override {}
 };
 
-// The real main window beside a simulated daemon. It starts without settings, and asks nobody for updates.
+// The real main window and a simulated daemon. Starts without settings, and doesn't search for updates.
 class WindowTest : public testing::Test {
 protected:
     WindowTest();
 
     void open(const Tools &tools = {.make_update_search = [](auto) { return std::make_unique<FakeSearch>(); }});
-    // Connects as a user does, and waits for the devices.
+    // Connects like a user, and waits for the devices.
     void connect_to_simulator(int expected_devices);
 
-    // The one that can be seen: every tab has some of the same names.
+    // Prefers the visible widget, because some names exist in every tab.
     template <class Widget> Widget *find(const QString &name) {
         const auto widgets = window->findChildren<Widget *>(name);
         for (Widget *widget : widgets) {
@@ -50,11 +50,11 @@ protected:
     QString text(const QString &button) { return find<QAbstractButton>(button)->text(); }
     QString status();
 
-    // The tree as it is shown, one text for each row: indentation, then the cells.
+    // Returns the rows of a tree as displayed: indentation, then the cells.
     QStringList rows(const QString &tree = "tree_devices");
     QStringList tabs();
 
-    // The text of the box that is open, which is then closed.
+    // Closes the open message box and returns its text.
     QString take_message();
 
     Simulator simulator;

@@ -66,7 +66,7 @@ TEST_F(AccessPoint, WhatIsSavedIsThereAfterwards) {
     add_wireless(board);
     open_page();
     EXPECT_EQ(status(), "Inactive - Select an interface and click save");
-    EXPECT_EQ(address("sbox_ap_intf_ip"), "192.168.42.1"); // that of an interface without one
+    EXPECT_EQ(address("sbox_ap_intf_ip"), "192.168.42.1"); // default for an interface without an address
     EXPECT_EQ(address("sbox_ap_pool_end"), "192.168.42.254");
 
     child<QComboBox>("cbox_ap_interface")->setCurrentText("wlan1");
@@ -175,7 +175,7 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
 }
 
-// It would put defaults in the place of what it doesn't know.
+// Otherwise, defaults would overwrite the settings that couldn't be read.
 TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
     add_wireless(board);
     board.write_file("/etc/dnsmasq.conf", "# caf\xE9\n#Disabled\ndhcp-range=10.0.0.20,10.0.0.99,72h\n");
@@ -249,8 +249,8 @@ TEST(AccessPointScripts, KeepTheKeyToRootAndFollowTheImage) {
     const struct {
         std::string image;
         json changes;
-        std::string calls; // the first ones
-        std::string nat;   // the program that is installed
+        std::string calls; // the first commands
+        std::string nat;   // suffix of the installed program, if any
     } CASES[] = {
         {"1.14 (full)", driver, "ifconfig wlan0 up\nnmcli radio wifi off\nsystemctl enable dnsmasq\n", ".py"},
         {"1.10 (full)", driver, "ifdown wlan0\nifconfig wlan0 up\n", ".py"},
@@ -275,7 +275,7 @@ TEST(AccessPointScripts, KeepTheKeyToRootAndFollowTheImage) {
         for (const std::string suffix : {".py", ".sh"})
             EXPECT_EQ(std::filesystem::exists(client.board.folder() / ("usr/local/scripts/_qn_setup_ap_nat" + suffix)),
                       suffix == nat);
-        // Without DNS and DHCP it does its work, too.
+        // The access point also works without DNS and DHCP.
         EXPECT_EQ(
             json::parse(scripts.run("settings_ap_status").toStdString()),
             json(
@@ -299,7 +299,7 @@ TEST(AccessPointScripts, RefuseWhatWouldChangeOtherLines) {
     EXPECT_EQ(client.board.read_file("/etc/hostapd/hostapd.conf"), "interface=\n");
 }
 
-// The programs that stay on the board and lead the clients of the access point to the internet.
+// The installed programs route the clients of the access point to the internet.
 TEST(AccessPointScripts, FollowTheUplink) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);

@@ -5,19 +5,19 @@ using simulated_oxa::CannedRun;
 namespace {
 
 struct Extension : OxaTab {
-    // With one extension, at position 1.
+    // Opens the tab with an extension at position 1, or with none if config is empty.
     void open_extension(const std::string &config) {
         std::filesystem::remove(board.folder() / "tmp/extension_position_0.conf");
         if (!config.empty())
             board.write_file("/tmp/extension_position_1.conf", config);
-        board.set_run("restart_quorbd.sh", {.ends = CannedRun::Ends::when_killed}); // it would end the connection
+        board.set_run("restart_quorbd.sh", {.ends = CannedRun::Ends::when_killed}); // the real one ends the connection
         open("tab_extension");
         status = find<QLabel>("label_status");
         extensions = find<QWidget>("tab_extension")->findChild<QTabWidget *>("tab_widget");
         EXPECT_TRUE(bench.wait_for([&] { return status->text() != "Discovering Extensions..."; }));
     }
 
-    // Empty if nothing was written.
+    // Returns the written configuration, or an empty text if there is none.
     std::string image() {
         const auto file = board.folder() / "tmp/new_eeprom_extension_1.conf";
         return std::filesystem::exists(file) ? board.read_file("/tmp/new_eeprom_extension_1.conf") : "";
@@ -48,7 +48,7 @@ TEST_F(Extension, OfTheSecondPositionIsFoundAndSaved) {
     EXPECT_FALSE(save->isEnabled());
     EXPECT_EQ(bench.take_message(), SAVED);
     EXPECT_EQ(save->text(), "Configuration saved. Quorb Viewer should reconnect now.");
-    EXPECT_TRUE(save->isEnabled()); // should the tab outlive the restart
+    EXPECT_TRUE(save->isEnabled()); // in case the tab survives the restart
 
     std::string expected(514, '\0');
     expected[2] = 2;
@@ -99,7 +99,7 @@ TEST_F(Extension, ShowsWhatItHoldsAfterTheRestart) {
     EXPECT_EQ(find<QPushButton>("save_button")->text(), "Save RS485 Configuration");
 }
 
-// The daemon's init script ends before the daemon has looked at its extensions.
+// The daemon's init script ends before the daemon has detected its extensions.
 TEST_F(Extension, WaitsForWhatTheDaemonWritesAfterTheRestart) {
     open_extension(MASTER + "slave_address = 1\n");
     board.set_run("restart_quorbd.sh", {});
@@ -151,7 +151,7 @@ TEST_F(Extension, KeepsTheAddressOfEthernet) {
 TEST_F(Extension, MayBeNoneOrOfAnotherKind) {
     const struct {
         std::string config;
-        QString title; // of its page
+        QString title; // of the extension's page; empty if there is none
     } CASES[] = {{"", ""},
                  {"type = 1", "Chibi Extension"},
                  {"type = 3", "WIFI Extension"},

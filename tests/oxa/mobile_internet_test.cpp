@@ -28,7 +28,7 @@ struct MobileInternet : Settings {
         click("pbutton_mi_connect");
         wait_until_idle();
         const QString message = bench.take_message();
-        wait_until_idle(); // the page then reads what the board has
+        wait_until_idle(); // the page then reads the settings back
         return message;
     }
 
@@ -44,7 +44,7 @@ struct MobileInternet : Settings {
         return texts;
     }
     QString status(const QString &name) { return page->findChild<QLabel *>("label_mi_status_" + name)->text(); }
-    // The page asks every few seconds.
+    // The page polls the status every few seconds.
     bool wait_for_status(const QString &name, const QString &text) {
         return soon([&] { return status(name) == text; });
     }
@@ -61,7 +61,7 @@ struct MobileInternet : Settings {
 } // namespace
 
 TEST_F(MobileInternet, ConnectsAndReadsBackWhatTheBoardHas) {
-    board.write_file(MARKER, ""); // as the services leave it, open to all
+    board.write_file(MARKER, ""); // as the services create it, readable for all
     open_page("1.14");
     const QString modem = "Simulated LTE Stick (IMEI: 867377020123456)";
     EXPECT_EQ(texts(), (QStringList{modem, "", "", "", "", ""}));
@@ -85,7 +85,7 @@ TEST_F(MobileInternet, TheKeeperFollowsTheModemButSparesTheSimCard) {
     const auto keep = [&](const std::string &from, const std::string &to) {
         std::string changed = modems;
         board.write_file("/var/lib/modems.json", changed.replace(changed.find(from), from.size(), to));
-        board.write_file("/run/active-connections", ""); // it was dropped
+        board.write_file("/run/active-connections", ""); // the connection was dropped
         board.write_file("/var/log/calls", "");
         const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
         const oxa::File nowhere = oxa::File::open(session, "/dev/null");

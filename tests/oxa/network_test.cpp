@@ -14,7 +14,7 @@
 
 namespace {
 
-// The scripts run for real, but nobody waits for services that are stand-ins.
+// The scripts really run, but without their pauses, because the services are stand-ins.
 struct Network : Settings {
     Network() {
         board.write_file("/usr/lib/python3/dist-packages/no_waits.pth",
@@ -67,7 +67,7 @@ struct Network : Settings {
         return parts.join(' ');
     }
 
-    // And waits until the page shows what the board has stored.
+    // Clicks "Connect" and waits until the page shows the settings as stored on the board. Returns the message.
     QString connect_board() {
         find<QPushButton>("pbutton_net_connect")->click();
         wait_until_idle();
@@ -230,7 +230,7 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_EQ(board.read_file(path), before);
     EXPECT_NE(board.read_file("/var/log/calls").find("nmcli connection up _qn_quorbv_ethernet"), std::string::npos);
 
-    // The key is wrong, which NetworkManager tells a while after it has begun to connect.
+    // The key is wrong, which NetworkManager reports only a while after it has begun to connect.
     board.write_file("/usr/lib/python3/dist-packages/no_reload.pth",
                      "import dbus; dbus.get_property = lambda path, interface, name, get=dbus.get_property: "
                      "4 if (interface, name) == ('.Connection.Active', 'State') else get(path, interface, name)\n");
@@ -239,7 +239,7 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_TRUE(connect_board().contains("The board did not get into the network"));
     EXPECT_EQ(board.read_file(path), before);
 
-    // A hidden network takes another way.
+    // Hidden networks are connected through nmcli, which refuses the key here.
     std::string nmcli = board.read_file("/usr/bin/nmcli");
     const std::string imports = "import board_network\n";
     nmcli.insert(nmcli.find(imports) + imports.size(), "if 'wifi-sec.psk' in sys.argv:\n    sys.exit(2)\n");
@@ -286,7 +286,7 @@ TEST_F(Network, AKeyThatNoNetworkCanHaveIsNotSent) {
     }
 }
 
-// NetworkManager has shown how it writes and reads them.
+// The escaped keys are those that NetworkManager itself writes and reads.
 TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
     const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_wifi";
     const std::pair<QString, std::string> KEYS[] = {{R"(Winter\table9)", R"(Winter\\table9)"},
@@ -303,7 +303,7 @@ TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
         EXPECT_EQ(find<QLineEdit>("ledit_net_wireless_key")->text(), key);
     }
 
-    // Somebody else has changed the connection, or an earlier version has left the board without its network.
+    // Files that another program has changed, or that an earlier version wrote without escaping the key.
     const std::pair<std::string, QString> LINES[] = {{R"(psk=\stwo each  )", " two each  "},
                                                      {R"(psk = Winter\table\s9)", R"(Winter\table\s9)"}};
     for (const auto &[line, key] : LINES) {
@@ -345,7 +345,7 @@ TEST_F(Network, SettingsThatCannotBeReadNowStayAsTheyWere) {
     }
 }
 
-// Strangers have chosen them.
+// Network names are chosen by strangers.
 TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
     const std::string hosts = board.read_file("/etc/hosts"), air = "/usr/lib/python3/dist-packages/board_network.py";
     std::string before = "Workshop";
@@ -415,7 +415,7 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
     EXPECT_EQ(bench.take_message(), SAVED);
     wait_until_idle();
     EXPECT_EQ(board.read_file("/etc/qn_connected_hidden_wifi_networks"), "Caf\u00e9 \"Zur Post\"\n");
-    EXPECT_EQ(networks().size(), 3); // it isn't offered like the others
+    EXPECT_EQ(networks().size(), 3); // the hidden network isn't offered
 }
 
 TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
@@ -452,7 +452,7 @@ TEST_F(Network, AChangeThatEndsTheConnectionIsNoFailure) {
         const auto runs = board.calls("spawn_process");
         return runs.back().arguments["executable_string_id"] == "/usr/local/scripts/settings_network_apply.py";
     }));
-    bench.close("oxa"); // as if nothing had been heard of the board for a while
+    bench.close("oxa"); // as if the board hadn't answered for a while
     EXPECT_EQ(bench.take_message(), "The connection to the OXA Quorb was lost while it took over its new settings. It "
                                     "may have another address now.");
 }

@@ -99,7 +99,7 @@ TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
         traffic["eth" + std::to_string(i)] = {0, 0};
     set_overview(traffic);
     open_overview();
-    come_back(); // while the board was opening, there may have been a second look
+    come_back(); // the tab may already have refreshed twice while it opened
     ASSERT_EQ(rows(interfaces).size(), 12);
     EXPECT_EQ(rows(interfaces)[0].mid(1), QStringList({collecting, collecting}));
 
@@ -117,7 +117,7 @@ TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
         EXPECT_EQ(table[i][2], "0.0 KiB/s");
     }
 
-    come_back(); // then the rates are those of now
+    come_back(); // drops the old values, so there are no rates yet
     EXPECT_EQ(rows(interfaces)[2][1], collecting);
 }
 
@@ -130,14 +130,14 @@ TEST_F(Overview, GoesOnAfterAFailure) {
     EXPECT_TRUE(bench.wait_for([&] { return error->isVisible(); }));
     EXPECT_EQ(error->text(), "<b>Error:</b> Script error 1: a &lt; b");
     board.set_run("overview.py", {.output = "neither compressed nor JSON"});
-    EXPECT_TRUE(bench.wait_for([&] { return !error->isVisible(); })); // by itself, after three seconds
+    EXPECT_TRUE(bench.wait_for([&] { return !error->isVisible(); })); // refreshes by itself after three seconds
     EXPECT_EQ(rows(processes).size(), 3);
 }
 
 TEST_F(Overview, HoldsNoMoreOfTheBoardAfterAHundredLooks) {
     set_overview({});
     open_overview();
-    // The tab itself asks for versions last. What it holds after that it keeps.
+    // The versions are the last thing that the tab itself requests. From then on, it should hold no further references.
     ASSERT_TRUE(board.wait_for([&] {
         return std::ranges::any_of(board.calls("spawn_process"), [](const simulated_oxa::Call &call) {
             return call.arguments.dump().find("update_qn_software_get_installed_versions") != std::string::npos;

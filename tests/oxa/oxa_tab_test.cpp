@@ -69,7 +69,7 @@ TEST_F(OxaTab, OffersTheUpdateThatComesFirst) {
     }
 }
 
-// When the board restarts, its tab vanishes, whatever it does at the moment.
+// When the board restarts, its tab is removed, whatever the tab is doing.
 TEST_F(OxaTab, VanishesWhileItIsBusy) {
     board.set_run("overview.py", {.ends = CannedRun::Ends::when_killed});
     board.write_file("/var/log/quorbd.log", std::string(1 << 20, 'a'));
@@ -89,7 +89,7 @@ TEST_F(OxaTab, ClosesWhenTheBoardHasRestarted) {
         if (action->text() == "Reboot OXA Quorb")
             action->trigger();
     }
-    // The board has forgotten the session. That is noticed when it is next to be kept alive.
+    // The board has lost the session. The tab notices that at the next keep-alive request.
     EXPECT_TRUE(soon([&] { return bench.log.contains("removed oxa"); }));
     EXPECT_EQ(bench.tabs.findChild<QMessageBox *>(), nullptr);
     EXPECT_EQ(board.references(), 0);

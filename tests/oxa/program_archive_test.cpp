@@ -78,7 +78,7 @@ std::string read(const fs::path &path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// What lies in a directory of the board under a name that begins so.
+// Returns the names in a directory of the board that begin with start.
 std::vector<std::string> names_in(const simulated_oxa::Board &board, const std::string &directory,
                                   const std::string &start) {
     std::vector<std::string> found;
@@ -154,7 +154,7 @@ TEST(ListedPrograms, OfABoardThatHasRestarted) {
 
 namespace {
 
-// The script that unpacks an archive on the board, as root.
+// Runs the script that unpacks an archive on the board, as root.
 struct Extraction : testing::Test {
     ScriptResult extract(const std::vector<Member> &members, const QStringList &identifiers = {"abc"}) {
         const std::string directory = "/tmp/qnrqa-import-" + std::to_string(++count);
@@ -212,7 +212,7 @@ TEST_F(Extraction, NeverLeavesItsPlace) {
     EXPECT_FALSE(fs::exists(root / "home/qn/evil") || fs::exists(root / "home/evil"));
 }
 
-// The user owns the folder around it, so a program of his can be fast enough to swap it.
+// The user owns the parent folder, so one of the user's programs could replace the new folder in time.
 TEST_F(Extraction, NeverEntersWhatAProgramHasPutInItsPlace) {
     const std::string patches = "/usr/lib/python3/dist-packages/board_owners.py";
     client.board.write_file(patches, client.board.read_file(patches) + R"(
@@ -274,7 +274,7 @@ TEST_F(Extraction, RefusesOtherVersionsAndPrograms) {
     }
 }
 
-// As after a power failure: the job has moved the program, but was still there at the next boot.
+// As after a power failure: the boot job had moved the program, but wasn't removed, so it runs again.
 TEST_F(Extraction, IsFinishedOnlyOnce) {
     ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "new"}}).exit_code, 0);
     const std::string script = client.board.read_file("/etc/init.d/oxaapid-program-import");
@@ -286,7 +286,7 @@ TEST_F(Extraction, IsFinishedOnlyOnce) {
     EXPECT_EQ(client.board.read_file("/home/qn/programs/abc/program.conf"), "new");
 }
 
-// The first import's reboot has failed, and the third was cancelled.
+// The first import's reboot has failed, and the third import was cancelled.
 TEST_F(Extraction, LeavesToTheNextBootWhatWaitsForIt) {
     ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "1"}, {"programs/old/program.conf", "1"}}, {"abc", "old"})
                   .exit_code,
@@ -311,7 +311,7 @@ struct ProgramArchive : OxaTab {
         find<QWidget>("tab_importexport")->findChild<QTabWidget *>()->setCurrentWidget(page);
     }
 
-    // After the board was away.
+    // Closes the tab, and reopens it when the board answers again.
     void reopen_import() {
         bench.close("oxa");
         EXPECT_TRUE(
@@ -321,7 +321,7 @@ struct ProgramArchive : OxaTab {
 
     void click(const char *name) { page->findChild<QPushButton *>(name)->click(); }
 
-    // With the next file dialog.
+    // Selects path in the next file dialog.
     void choose(const QString &path) {
         QTimer::singleShot(0, &bench.tabs, [path] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
@@ -366,7 +366,7 @@ struct ProgramArchive : OxaTab {
         });
     }
 
-    // Takes a while to pack, to copy and to unpack.
+    // Incompressible, so that it takes a while to pack, copy and unpack.
     static std::string make_data() {
         std::string data(4'000'000, 0);
         std::ranges::generate(data,

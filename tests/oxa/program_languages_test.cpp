@@ -74,7 +74,7 @@ protected:
         return texts;
     }
 
-    // As it is on the board, once the options are stored with it.
+    // Stores the language, options and command on the board, and returns the program as the board has it.
     KnownProgram store(const QString &language, const Options &options, const Command &command) {
         program.set_option("language", language);
         for (const auto &[name, value] : options)
@@ -109,7 +109,7 @@ protected:
 
 } // namespace
 
-// What is stored with a program comes back from its page, as do its command and the summary for the user.
+// A language's page returns the options that it has read from a program, the command and a summary for the user.
 TEST_F(ProgramLanguages, HaveTheirCommandsAndOptions) {
     const QStringList opts{"-a", "b c"};
     context.image_version.flavor = "full";
@@ -241,7 +241,7 @@ TEST_F(ProgramLanguages, HaveTheirCommandsAndOptions) {
          {},
          "Ruby Version: 2.1|Start Mode: Command|Command: exit|Working Directory: a/b|Ruby Options: -a b c|"},
         {"shell",
-         "/bin/sh", // one that the board doesn't tell of
+         "/bin/sh", // not among the versions that the board reports
          {{"shell.start_mode", "script_file"},
           {"shell.script_file", "a.sh"},
           {"shell.command", ""},
@@ -326,7 +326,7 @@ TEST_F(ProgramLanguages, WaitForTheVersionsOfTheBoard) {
     EXPECT_TRUE(page->isComplete());
 }
 
-// The user's own arguments survive, unless the program has none any more.
+// The user's own arguments are kept, unless the program no longer takes any.
 TEST_F(ProgramLanguages, ChangeProgramsOfTheBoard) {
     const auto apply = [&](ProgramPageLanguage *page, const KnownProgram &program) {
         bool done = false;
@@ -379,7 +379,7 @@ TEST_F(ProgramLanguages, DelphiNeedsTheBuildSystemOfItsChoice) {
     EXPECT_TRUE(page->isComplete());
 }
 
-// Every text that the pane of a program shows, by the names of its labels.
+// Checks all texts in the pane of a program, by the names of their labels.
 TEST_F(ProgramLanguages, ShowTheirSettings) {
     const struct {
         const char *language, *executable;
@@ -504,7 +504,7 @@ TEST_F(Compiling, EndsWhenItIsCanceledOrItsPaneIsGone) {
 
 namespace {
 
-// A class file with one of everything that a reader has to find its way through.
+// A class file with one of each structure that a reader has to skip or parse.
 struct JavaClass {
     QByteArray name = "a/Main", method = "main", type = "([Ljava/lang/String;)V";
     int flags = 0x21, method_flags = 0x9;
@@ -520,7 +520,7 @@ struct JavaClass {
             out.writeRawData(text.constData(), text.size());
         };
         out << quint32(0xCAFEBABE) << quint32(52) << quint16(17);
-        u1(5), out << quint64(1); // a long number is 1 and 2
+        u1(5), out << quint64(1); // constants 1 and 2: a long takes two
         text(method);             // 3
         text(type);               // 4
         text(name);               // 5
@@ -567,7 +567,7 @@ TEST(JavaClasses, AreFoundByTheirMainMethod) {
 TEST(JavaClasses, DamagedOnesAreRefused) {
     const QByteArray whole = JavaClass().bytes();
     const auto examine = [](const QByteArray &bytes) {
-        const QByteArray copy(bytes.constData(), bytes.size()); // of just that size
+        const QByteArray copy(bytes.constData(), bytes.size()); // exact size, so that sanitizers find overruns
         try {
             return has_main_method(copy).has_value();
         } catch (const std::exception &) {
@@ -588,7 +588,7 @@ TEST(JavaClasses, DamagedOnesAreRefused) {
 
 namespace {
 
-// The same files, here and on the board.
+// These files exist both locally and on the board.
 const std::pair<const char *, QByteArray> JAVA_FILES[] = {
     {"Top.class", JavaClass{.name = "Top"}.bytes()},
     {"a/Main.class", JavaClass().bytes()},

@@ -24,7 +24,7 @@ struct ProgramTab : OxaTab {
         wait_for_refresh(list);
     }
 
-    // The pane of the program with this name.
+    // Selects the program with this name and returns its pane.
     QWidget *select(const QString &name) {
         programs->setCurrentItem(programs->findItems(name, Qt::MatchExactly).value(0));
         QWidget *pane = page->findChild<QStackedWidget *>("stacked_container")->currentWidget();
@@ -45,7 +45,7 @@ struct ProgramTab : OxaTab {
         found->click();
     }
 
-    // Presses a button of the message box or dialog that is open.
+    // Clicks a button of the open message box or dialog.
     void answer(const QString &button) {
         for (QPushButton *found : QApplication::activeModalWidget()->findChildren<QPushButton *>()) {
             if (found->text().remove('&') == button) {
@@ -79,7 +79,7 @@ struct ProgramTab : OxaTab {
     QTreeWidget *programs = nullptr;
 };
 
-// All rows of a tree, those below others indented.
+// Returns all rows of a tree, with child rows indented.
 QStringList rows_of(const QAbstractItemModel &model, const QModelIndex &parent = {}, const QString &indent = {}) {
     QStringList rows;
     for (int row = 0; row < model.rowCount(parent); ++row) {
@@ -130,7 +130,7 @@ TEST_F(ProgramTab, ListsTheProgramsInTheOrderInWhichTheyCame) {
     EXPECT_EQ(text(select("Türklingel"), "label_stdin_source"), "Pipe");
 }
 
-// There are a dozen, and over a slow link they would hold up the program.
+// There are a dozen version scripts. On a slow link, they would delay the program's page.
 TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
     board.set_run("gcc_versions.sh", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
     open_tab();
@@ -146,7 +146,7 @@ TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
     click(pane, "button_refresh");
     wait_for_refresh(pane);
 
-    // One that never ends leaves only its own language without a version.
+    // A version script that never ends affects only its own language.
     const auto shows_version = [](QWidget *pane) {
         return TabBench::wait_for([&] { return text(pane, "label_version") != "Fetching Versions..."; });
     };
@@ -244,7 +244,7 @@ TEST_F(ProgramTab, DeletesAProgramOnlyWhenToldTwice) {
     EXPECT_EQ(rows().size(), 3);
     EXPECT_EQ(programs->selectedItems().value(0)->text(0), "Türklingel");
 
-    // While it is being deleted, the user looks at another.
+    // The user selects another program while this one is being deleted.
     board.fail("purge_program", {.delay = std::chrono::milliseconds(500)});
     click(list, "button_delete");
     answer("OK");
@@ -253,9 +253,9 @@ TEST_F(ProgramTab, DeletesAProgramOnlyWhenToldTwice) {
     EXPECT_EQ(programs->selectedItems().value(0)->text(0), "Blink");
 
     for (int left = 1; left >= 0; --left) {
-        if (left == 1) // an answer gets lost
+        if (left == 1) // the answer is lost
             board.fail("purge_program", {.no_answer = true});
-        if (left == 0) // somebody else was faster
+        if (left == 0) // another client was faster
             board.fail("purge_program", {.error_code = QuorbOXA::ERROR_CODE_PROGRAM_IS_PURGED});
         click(list, "button_delete");
         answer("OK");
@@ -280,7 +280,7 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
               QStringList({"a, 3 Bytes", "  b, 3 Bytes", "    c.txt, 3 Bytes", "d.txt, 5 Bytes"}));
     EXPECT_TRUE(text(pane->findChild<QWidget *>("group_files"), "label_left_out").endsWith(": 1 file or directory."));
 
-    // Renames d.txt to a name, and returns what is said about it.
+    // Renames the selected file.
     const auto rename = [&](const QString &name) {
         click(pane, "button_rename_file");
         static_cast<QInputDialog *>(QApplication::activeModalWidget())->setTextValue(name);
@@ -300,7 +300,7 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
     click(pane, "button_refresh");
     wait_for_refresh(pane);
     select_rows(pane, "tree_files", {"d.txt"});
-    const QString odd = QString("d") + QChar(QChar::ReplacementCharacter); // which is UTF-8, too
+    const QString odd = QString("d") + QChar(QChar::ReplacementCharacter); // valid UTF-8, too
     rename(odd);
     EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_files").last() == odd + ", 5 Bytes"; }));
     rename("0.txt");
@@ -348,7 +348,7 @@ TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
     EXPECT_FALSE(pane->findChild<QPushButton *>("button_view_log")->isEnabled());
     tree->setCurrentIndex(tree->model()->index(0, 0, tree->currentIndex()));
     const std::string lines = repeat("on\noff\r\n" + std::string(100, 'x') + '\n', 10'000);
-    const std::string whole = "\n\n  " + lines + '\xC3'; // of a letter whose rest is about to be written
+    const std::string whole = "\n\n  " + lines + '\xC3'; // first byte of a letter that is still being written
     board.write_file(log + "continuous_stdout.log", whole);
     click(pane, "button_view_log");
     QWidget *view = QApplication::activeModalWidget();
@@ -389,7 +389,7 @@ TEST_F(ProgramTab, ShowsOnlyWhatAWebInterfaceHas) {
     EXPECT_EQ(visible, QStringList({"group_general", "group_files", "group_language"}));
     EXPECT_EQ(rows()[0], "Greenhouse: N/A");
 
-    // What was started before can still be ended.
+    // A process that was started before can still be killed.
     board.set_last_run("greenhouse", QuorbOXA::PROCESS_STATE_RUNNING, 0);
     auto *kill = pane->findChild<QPushButton *>("button_kill_process");
     EXPECT_TRUE(TabBench::wait_for([&] { return kill->isVisible() && kill->isEnabled(); }));
@@ -416,7 +416,7 @@ TEST_F(ProgramTab, ShowsWhatIsNotUtf8AndLeavesItAlone) {
     EXPECT_TRUE(TabBench::wait_for([&] { return rows().last() == "Blink: Stopped"; }));
 }
 
-// The next edit would begin with what was before.
+// Otherwise, the next edit would start with the old values.
 TEST_F(ProgramTab, AsksAgainWhenAnAnswerGetsLost) {
     open_tab();
     QWidget *pane = select("Blink");

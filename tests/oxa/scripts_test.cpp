@@ -38,7 +38,7 @@ TEST(Scripts, RestartAndEndTheBoard) {
     }
 }
 
-// Linux takes any bytes for a name.
+// On Linux, file names may contain any bytes.
 TEST(Scripts, TakeNamesThatAreNoText) {
     BoardClient client;
     const ScriptRunner scripts(client.session);
@@ -63,7 +63,7 @@ TEST(Scripts, TakeNamesThatAreNoText) {
     EXPECT_EQ(process.at("cmd"), "a gr\uFFFDn");
 }
 
-// As databases do with their journals.
+// For example, databases create and remove journals all the time.
 TEST(Scripts, SkipWhatAProgramRemovesMeanwhile) {
     BoardClient client;
     const ScriptRunner scripts(client.session);
@@ -85,7 +85,7 @@ TEST(Scripts, SkipWhatAProgramRemovesMeanwhile) {
     EXPECT_THROW(scripts.run("export", {"nothing"}), ScriptError);
 }
 
-// While they are packed, a program can put links into the places of its files and folders.
+// While files and folders are being packed, a program can replace them by links.
 TEST(Scripts, ExportNoFilesOfOthers) {
     BoardClient client;
     const std::string program = "/home/qn/programs/blink", patches = "/usr/lib/python3/dist-packages/board_owners.py";
@@ -113,7 +113,7 @@ tarfile.TarFile.gettarinfo = exchange
     EXPECT_TRUE(contents.startsWith('1') && !contents.contains("secret")) << contents.toStdString();
 }
 
-// Root may have moved a folder of theirs elsewhere.
+// Root may have moved one of openHAB's folders and left a link.
 TEST(Scripts, GiveOpenHABItsFilesBack) {
     BoardClient client;
     client.board.write_file("/etc/qn_image_version", "1.14 (full)");

@@ -35,7 +35,7 @@ std::string replace_all(std::string text, const std::string &from, const std::st
 }
 
 struct MonitoringScript : testing::Test, BoardClient {
-    // The lines that a shell prints.
+    // Runs commands in a shell and returns the lines that it prints.
     QStringList run_shell(const std::string &commands) {
         board.write_file("/tmp/commands", "(\n" + commands + "\n) >/tmp/output 2>&1 </dev/null");
         const auto nothing = oxa::File::create(session, "/tmp/nothing", 0600);
@@ -43,7 +43,7 @@ struct MonitoringScript : testing::Test, BoardClient {
         return QString::fromStdString(board.read_file("/tmp/output")).trimmed().split('\n');
     }
 
-    // The commands of the object file, as Nagios gives them to a shell.
+    // Returns the commands of the object file, as Nagios passes them to a shell.
     std::vector<std::string> commands() {
         std::vector<std::string> commands;
         std::istringstream text(board.read_file(OBJECT_FILE));
@@ -63,7 +63,7 @@ struct MonitoringScript : testing::Test, BoardClient {
 
 } // namespace
 
-// Each text is the name and the secret of a host. Nagios 4.4 has been seen to take these definitions in the same way.
+// Each text is both the name and the secret of a host. Nagios 4.4 was seen to read these definitions the same way.
 TEST_F(MonitoringScript, HostileTextsReachNagiosAndComeBack) {
     const QString TEXTS[] = {"-S",  "--help",   "a b", "it's; halt", R"(a\;b\)", "$USER1$", "$$", "$(halt)",
                              "`x`", R"(\"'\')", "#",   "{}",         "é°",       "!a!%s&|", "'"};
@@ -187,7 +187,7 @@ TEST_F(MonitoringScript, TheCheckCommandReadsEachKind) {
     const struct {
         std::string kind;
         json quorblet;
-        QString line; // and its exit code
+        QString line; // followed by the exit code
         std::string limits = "-w 30 -c 40 -w2 10 -c2 5";
     } CASES[] = {
         {"temperature", {{"identifier", 216}, {"get_temperature", 2345}}, "OK - 23.45 °C 0"},
@@ -269,7 +269,7 @@ namespace {
 struct ServerMonitoring : Settings {
     ServerMonitoring() { board.set_run("settings_server_monitoring.py", {"GET_LOCALHOST"}, {.output = "bench"}); }
 
-    // What a host has, without the two seconds that it takes to ask one.
+    // Sets what an enumeration of the host finds. A real one takes two seconds.
     void set_found(const std::string &host, const std::string &secret, const json &found) {
         json lists = {{"ptc", json::array()},           {"temperature", json::array()},   {"humidity", json::array()},
                       {"humidity_temp", json::array()}, {"ambient_light", json::array()}, {"io4", json::array()},
@@ -392,7 +392,7 @@ TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
     EXPECT_EQ(host<QLineEdit>(far, 4)->text(), secret);
     EXPECT_EQ(host<QLineEdit>(far, 4)->echoMode(), QLineEdit::Password);
 
-    // The button that removes the row is in it.
+    // Each remove button is part of the row that it removes.
     host<QPushButton>(far, 6)->click();
     EXPECT_TRUE(answer(QMessageBox::Yes).startsWith("There are rules which depend on this host."));
     EXPECT_EQ(count("tview_sm_rules"), 1);
@@ -440,7 +440,7 @@ TEST_F(ServerMonitoring, RulesOfAHostThatCantBeAskedStay) {
     EXPECT_EQ(rule<QComboBox>(0, 1)->currentText(), "far");
     EXPECT_EQ(rule<QComboBox>(0, 3)->currentText(), "tmp");
 
-    // A host's new name is that of its rules, too.
+    // Renaming a host also changes its rules.
     const int far = host<QLineEdit>(0, 1)->text() == "far" ? 0 : 1;
     type(host<QLineEdit>(far, 1), "near");
     EXPECT_EQ(rule<QComboBox>(0, 1)->currentText(), "near");

@@ -2,9 +2,9 @@
 
 #include "tests/oxa/tab_of_board.h"
 
-// The settings of a simulated board, at one of their pages.
+// The settings tab of a simulated board.
 struct Settings : OxaTab {
-    // services: those that are on, such as "openhab".
+    // Opens a page. services: the enabled ones, such as "openhab".
     QWidget *open_settings(const QString &page, const QString &services = {}) {
         json state;
         for (const char *service :
@@ -19,7 +19,7 @@ struct Settings : OxaTab {
         return opened;
     }
 
-    // Reads the next message box and closes it, as the user does.
+    // Clicks OK in the next message box, like a user, and returns its text.
     QString accept_message() {
         QMessageBox *box = nullptr;
         bench.wait_for([&] { return (box = bench.tabs.findChild<QMessageBox *>()) != nullptr; });

@@ -76,7 +76,7 @@ TEST_F(Settings, ADaemonsFileThatWasReadOnceIsNotWrittenAfterAFailure) {
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
 }
 
-// The tab goes with it.
+// There is no message, because the tab is removed as well.
 TEST_F(Settings, NothingIsToldOfASessionThatTheBoardHasForgotten) {
     const QPointer page = open_settings("tab_quorbd");
     const QPointer refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
@@ -120,7 +120,7 @@ TEST_F(Settings, ARestartThatWasAnnouncedComesHoweverItsBoxIsClosed) {
     EXPECT_TRUE(board.wait_for([&] { return has_called("systemctl reboot"); }));
 }
 
-// Whoever has come by Wi-Fi can't order it any more.
+// A viewer that is connected by Wi-Fi loses its connection and couldn't request the reboot any more.
 TEST_F(Settings, ANewAccessPointRebootsTheBoardByItself) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     board.write_file("/usr/bin/sleep", "#!/bin/sh\n[ $1 != 60 ] || echo sleep 60 >>/var/log/calls\n", 0755);

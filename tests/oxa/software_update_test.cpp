@@ -12,7 +12,7 @@ std::string pack(const std::vector<ArchiveMember> &members) {
     return zip_file(members).toStdString();
 }
 
-// A board with the viewer 2.4.19 and bindings 2.1.9, and a server that has newer ones.
+// A board with viewer 2.4.19 and bindings 2.1.9, and a server with newer versions.
 struct SoftwareUpdate : OxaTab {
     void open_dialog() {
         (tab ? tab : open())->show_software_update();
@@ -21,14 +21,14 @@ struct SoftwareUpdate : OxaTab {
         next = dialog->findChild<QPushButton *>("pbutton_p");
     }
 
-    // Clicks the primary button and returns what stands there at the end.
+    // Clicks the primary button, waits until it is enabled again, and returns the text of the dialog.
     QString go_on() {
         next->click();
         EXPECT_TRUE(soon([&] { return next->isEnabled(); }));
         return dialog->findChild<QTextEdit *>("tedit_main")->toPlainText().trimmed();
     }
 
-    // All bindings are up to date but these.
+    // Publishes these versions. All other bindings are up to date.
     void publish(const std::string &viewer, const std::map<std::string, std::string> &bindings) {
         std::string list = "quorbs:dc:2.0.1\nbindings:rust:1.0.0\ntools:quorbv:" + viewer + '\n';
         for (const std::string name : {"c", "csharp", "delphi", "java", "javascript", "matlab", "perl", "php", "python",
@@ -159,7 +159,7 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
     }
 }
 
-// These run as root, so a package that is none must leave the board as it is.
+// The scripts run as root, so an invalid package must not change the board.
 TEST(SoftwareUpdateScripts, KeepWhatTheyCannotReplace) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);

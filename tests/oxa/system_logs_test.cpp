@@ -27,7 +27,7 @@ struct SystemLogs : OxaTab {
         return text();
     }
 
-    // Through the file dialog.
+    // Saves the log through the file dialog.
     void save(const QString &path) {
         QTimer::singleShot(0, &bench.tabs, [&] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
@@ -66,7 +66,7 @@ TEST_F(SystemLogs, AreShownAsText) {
 
 TEST_F(SystemLogs, AreCutAtTheFront) {
     constexpr size_t MAX_LENGTH = 10 << 20;
-    std::string log = "\xC3\xA4"; // one character, of which the second half would be left
+    std::string log = "\xC3\xA4"; // one character, of which only the second half would be left
     for (int line = 0; log.size() < MAX_LENGTH + 1; ++line)
         log += "line " + std::to_string(line) + '\n';
     log.resize(MAX_LENGTH + 1);

@@ -9,7 +9,7 @@
 
 // The tab of a simulated board.
 struct OxaTab : testing::Test {
-    // Once the board's image is known. The page's name is that of its object: "tab_overview".
+    // Opens the tab, waits until the board's image is known, and shows the page with this object name.
     PluginBase *open(const char *page = "tab_overview") {
         tab = bench.open("oxa");
         pages = tab->findChild<QTabWidget *>("tab_widget");
@@ -20,13 +20,13 @@ struct OxaTab : testing::Test {
 
     template <class W> W *find(const QString &name) const { return tab->findChild<W *>(name); }
 
-    // Has a script print what the tab expects to be compressed.
+    // Makes a script print text compressed, as the tab expects it.
     void set_packed_output(const std::string &script, const std::string &text) {
-        const QByteArray packed = qCompress(QByteArray::fromStdString(text)).mid(4); // without the size in front
+        const QByteArray packed = qCompress(QByteArray::fromStdString(text)).mid(4); // without Qt's size prefix
         board.set_run(script, {.output = packed.toStdString()});
     }
 
-    // Until the tab runs none any more.
+    // Waits until the tab runs no script any more.
     void wait_for_scripts() {
         EXPECT_TRUE(board.wait_for([this] {
             return std::ranges::none_of(board.objects(), [](const simulated_oxa::LiveObject &object) {

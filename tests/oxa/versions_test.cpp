@@ -67,10 +67,10 @@ TEST_F(Versions, OfALanguagesPackagesAreReadOnce) {
                      R"({"java": {"packages": [["jdk", "8", "Java"], ["ant", "1.9", ""]]}})");
     open("tab_versions");
     select("tree_java");
-    select("tree_perl"); // before the answer
+    select("tree_perl"); // before the answer arrives
     select("tree_java");
     EXPECT_TRUE(bench.wait_for([&] { return version(1, "tree_java") == "1.9"; }));
-    select("tree_perl"); // the board doesn't know of any
+    select("tree_perl"); // the file lists no packages for it
     EXPECT_EQ(find<QTreeView>("tree_perl")->model()->index(0, 0).data(), "Collecting data...");
     select("tree_java");
     EXPECT_EQ(version(0, "tree_java"), "8");

@@ -32,7 +32,7 @@ namespace {
 
 const std::string PROGRAMS = "/home/qn/programs/";
 
-// Wizards for the programs of a simulated board, and somebody who uses them.
+// Wizards for the programs of a simulated board, with functions that operate them like a user.
 class ProgramWizards : public testing::Test {
 protected:
     ProgramWizards() {
@@ -119,7 +119,7 @@ protected:
         click("button_add_files");
     }
 
-    // Up to the page where it is uploaded.
+    // Opens the wizard for a new program and fills in its pages, up to that of the language.
     void prepare(const QString &name, const QString &language, const QStringList &files) {
         open<ProgramWizardNew>().show();
         type("edit_name", name);
@@ -144,7 +144,7 @@ protected:
         return TabBench::wait_for([&] { return wizard->button(QWizard::FinishButton)->isEnabled(); });
     }
 
-    // What the board knows of a program.
+    // Reads a program from the board.
     KnownProgram read_program(const QString &identifier) {
         std::optional<KnownProgram> found;
         run_job(
@@ -305,7 +305,7 @@ TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
     EXPECT_FALSE(static_cast<ProgramWizardNew &>(*wizard).uploaded_program());
     EXPECT_TRUE(board.calls("set_program_schedule").empty());
 
-    // Its identifier is free again soon, however many questions would have followed.
+    // The program is removed soon after the user cancels, without sending the remaining requests.
     prepare("slow", "python", {write_local("z.py", "")});
     go_to(ProgramWizard::PAGE_UPLOAD);
     const size_t options = board.calls("set_custom_program_option_value").size();
@@ -408,7 +408,7 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     EXPECT_EQ(std::filesystem::status(board.folder() / (bin + "c").substr(1)).permissions(),
               std::filesystem::perms(0755));
 
-    // "Replace" for all, but the old file stays until the new one is complete.
+    // The user replaces all files, but each old file is kept until the new one is complete.
     board.fail("write_file_async", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE}, 2);
     upload({"a", "b"});
     ASSERT_TRUE(waits_for("a"));
@@ -431,7 +431,7 @@ TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
     EXPECT_TRUE(waits_until_gone(bin + "big"));
     EXPECT_EQ(files(), 7);
 
-    // While the board is late to tell that it has opened the new one.
+    // The user cancels after the board has created the new file, but before its answer has arrived.
     upload({"a"});
     ASSERT_TRUE(waits_for("a"));
     board.fail("open_file", {.no_answer = true, .about = bin + "a.quorbv-upload"});
@@ -547,12 +547,12 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     identifier->setText("free");
     next();
 
-    // A folder, with what only looks like files.
+    // A folder that also contains a pipe, a link, and a name that isn't UTF-8.
     write_local("sub/deep/x.py", "");
     write_local("sub/y", "");
     mkfifo(qPrintable(folder.filePath("sub/pipe")), 0600);
     QFile::link("..", folder.filePath("sub/loop"));
-    const std::string foreign = folder.filePath("sub/deep/gr").toStdString() + "\xFCn"; // no UTF-8
+    const std::string foreign = folder.filePath("sub/deep/gr").toStdString() + "\xFCn"; // not UTF-8
     std::ofstream(foreign).put('x');
     QTimer::singleShot(0, wizard.get(), [&] {
         auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
@@ -565,7 +565,7 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     ASSERT_TRUE(TabBench::wait_for([&] { return files->count() == 1; }));
     EXPECT_EQ(files->item(0)->text(), folder.filePath("sub/*"));
     EXPECT_EQ(bench.take_message(), "Files that were left out, because their names are not UTF-8 encoded: 1");
-    std::filesystem::remove(foreign); // no QTemporaryDir could
+    std::filesystem::remove(foreign); // QTemporaryDir couldn't remove it
     next();
     QStringList available = wizard->available_files();
     available.sort();

@@ -11,7 +11,7 @@ const TabCase CASES[] = {
      {"Voltage: 12.345 V", "0 - 36.30 V", "20"},
      {{"set_range", 3}},
      {{"combo_range", "0 - 3.30 V", {{"set_range", 5}}}, {"spin_average_length", 0, {{"set_averaging", 0}}}}},
-    // The range of this device isn't offered.
+    // This firmware doesn't offer the device's range, so nothing is selected.
     {"analog_in", {{"get_range", 5}}, {"Range:", ""}, {}, {}, {2, 0, 1}},
     {"analog_in_v2",
      {{"get_moving_average", 7}},
@@ -35,7 +35,7 @@ const TabCase CASES[] = {
      {"2 Hz", "Off", "Intensity", "-20000 mV", "35000 mV"},
      {},
      {{"combo_led_config_1", "Show Channel Status", {{"set_channel_led_config", {{"channel", 1}, {"config", 3}}}}},
-      // What the form can't show goes back as it was.
+      // A maximum that the control can't show is preserved.
       {"spin_min_1",
        100,
        {{"set_channel_led_status_config", {{"channel", 1}, {"min", 100}, {"max", 40'000}, {"config", 1}}}}}}},
@@ -61,13 +61,13 @@ const TabCase CASES[] = {
        {{"set_channel_led_status_config", {{"channel", 0}, {"min", 4'000'001}, {"max", 22'500'000}, {"config", 0}}}}}}},
 };
 
-// Opens the calibration of the tab.
+// Opens the calibration dialog of the tab.
 TabDialog *open_calibration(PluginBase *tab) {
     tab->findChild<QPushButton *>("button_calibration")->click();
     return tab->findChild<TabDialog *>();
 }
 
-// Presses a button as soon as the module has told its calibration.
+// Clicks a button as soon as it is enabled, which is when the calibration has been read.
 void press(const TabDialog *dialog, const char *name) {
     auto *button = dialog->findChild<QPushButton *>(name);
     EXPECT_TRUE(TabBench::wait_for([&] { return button->isEnabled(); }));
@@ -141,7 +141,7 @@ TEST(IndustrialDualAnalogIn, OffsetsAreRoundedDown) {
 TEST(IndustrialDualAnalogIn, GainsFitTheConverterOrThereAreNone) {
     const auto gains = [](const Pair &readings, const Pair &millivolts) {
         AdcValues values;
-        for (int i = 0; i < 12; ++i) // the first two are forgotten
+        for (int i = 0; i < 12; ++i) // only the latest 10 count
             values.add(i < 2 ? Pair{1, 1} : readings);
         return values.gains(millivolts, 244.0 / 44983);
     };

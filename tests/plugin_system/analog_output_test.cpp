@@ -4,7 +4,7 @@
 namespace {
 
 const TabCase CASES[] = {
-    // Reading the normal mode back must not switch off the voltage.
+    // The normal mode isn't written back, since that would switch off the voltage.
     {"analog_out",
      {{"get_voltage", 3300}},
      {"Normal", "3300"},
@@ -32,7 +32,7 @@ const TabCase CASES[] = {
      {{"check_enable_output", false, {{"disable", nullptr}}},
       {"check_enable_output", true, {{"enable", nullptr}}},
       {"slider_output_voltage_mv", 2500, {{"set_voltage", 2500}}},
-      // Shows the current that goes with the voltage, and tells the device so.
+      // Shows the current that corresponds to the voltage, and writes it.
       {"button_current", nullptr, {{"set_current", 8000}}, {"8000"}},
       {"spin_output_current_µa", 12'000, {{"set_current", 12'000}}},
       {"button_voltage", nullptr, {{"set_voltage", 5000}}, {"5000"}}}},
@@ -47,7 +47,7 @@ const TabCase CASES[] = {
       {"set_configuration", {{"voltage_range", 0}, {"current_range", 1}}},
       {"set_out_led_config", 1}},
      {{"check_enable_output", true, {{"set_enabled", true}}},
-      // With the limits that are shown, which the range has moved.
+      // Also writes the limits, which have been clamped to the voltage range.
       {"combo_led_config",
        "Show Out Status",
        {{"set_out_led_config", 3}, {"set_out_led_status_config", {{"min", 0}, {"max", 5000}, {"config", 1}}}}},
@@ -80,8 +80,8 @@ TEST(AnalogOut, ShowsTheLatestOfTwoQuickChanges) {
     EXPECT_EQ(device.get("get_mode"), 1);
 }
 
-// What a tab that is opened again reads from its device, it writes back. An answer about the one value that is older
-// than the other, which the user has just entered, would undo that.
+// A reopened tab writes back the values that it has read. A stale answer about the linked value (the mode or the
+// current) must not undo the voltage that the user has just entered.
 TEST(AnalogOutputs, KeepAVoltageThatIsEnteredWhileTheTabReads) {
     const struct {
         std::string kind, linked;
@@ -109,7 +109,7 @@ TEST(AnalogOutputs, KeepAVoltageThatIsEnteredWhileTheTabReads) {
     }
 }
 
-// Waits for what the started tab reads. That of a co-processor begins when the module has said that it is ready.
+// Waits until the tab has read its values. With a co-processor, that begins when the module reports that it is ready.
 static void finish_start(TabBench &bench, SimulatedDevice &device) {
     EXPECT_TRUE(bench.next_request(device, "get_configuration"));
     bench.finish_calls();
@@ -124,7 +124,7 @@ TEST(IndustrialAnalogOut, ANarrowerRangeLimitsTheOutput) {
         PluginBase *tab = bench.open("abc");
         finish_start(bench, device);
         const auto expect_written = [&](const std::vector<TabBench::Call> &calls) {
-            for (int round = 0; round < 2; ++round) // calls, and those that follow from their results
+            for (int round = 0; round < 2; ++round) // also for calls that follow from results
                 bench.finish_calls();
             EXPECT_THAT(bench.take_written(device), testing::ElementsAreArray(calls));
         };
@@ -136,7 +136,7 @@ TEST(IndustrialAnalogOut, ANarrowerRangeLimitsTheOutput) {
     }
 }
 
-// The device, which another program has set to a range with lower values, must keep its output.
+// Another program has selected a range with lower values. The device must keep its output.
 TEST(IndustrialAnalogOut, OpeningTheTabDoesNotMoveTheOutput) {
     for (const std::string kind : {"industrial_analog_out", "industrial_analog_out_v2"}) {
         SCOPED_TRACE(kind);
@@ -169,7 +169,7 @@ TEST(IndustrialAnalogOut, AHalfTypedVoltageStaysInItsField) {
         finish_start(bench, device);
         auto *voltage = tab->findChild<SliderSpin *>()->spin();
         device.misbehave({.delay = 50ms}, "get_voltage");
-        make_change(tab, {"button_voltage"}); // asks again
+        make_change(tab, {"button_voltage"}); // reads the voltage again
         voltage->selectAll();
         QTest::keyClicks(voltage, "2");
         bench.finish_calls();

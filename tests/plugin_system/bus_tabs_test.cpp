@@ -64,7 +64,7 @@ const TabCase CASES[] = {
 };
 
 struct DMXTab : TabBench {
-    // Frames begin only when the test says so.
+    // Stops the simulated frames. The tests start their own.
     DMXTab() { device.cancel("frame"); }
 
     void open() {
@@ -83,9 +83,9 @@ struct DMXTab : TabBench {
     PluginBase *tab = nullptr;
 };
 
-constexpr size_t CHUNKS = 9; // of a frame
+constexpr size_t CHUNKS = 9; // per frame
 
-// Without traffic on the bus.
+// The tab of a CAN module without simulated traffic.
 struct CANTab : TabBench {
     explicit CANTab(const std::string &kind) : device(simulator.plug(kind, "abc")) { device.cancel("traffic"); }
 
@@ -95,7 +95,7 @@ struct CANTab : TabBench {
         finish_calls();
     }
 
-    // The newest rows, once there are so many in all.
+    // Waits until the history has count rows, and returns the ten newest ones.
     QStringList wait_for_rows(int count) {
         const QAbstractItemModel &model = *history->model();
         wait_for([&] { return model.rowCount() == count; });
@@ -109,7 +109,7 @@ struct CANTab : TabBench {
         return rows;
     }
 
-    // Saves the history under the path, through the file dialog.
+    // Saves the history to path, using the file dialog.
     void save_history(const QString &path, const std::function<void()> &while_choosing = [] {}) {
         QTimer::singleShot(0, &tabs, [&] {
             auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
@@ -143,7 +143,7 @@ QStringList items_of(const QComboBox *combo) {
 }
 
 struct OneWireTab : TabBench {
-    // Clicks, and returns what is logged about it, newest first.
+    // Clicks the button and returns the new rows of the log, newest first.
     QStringList click(const char *button) {
         const int before = log->topLevelItemCount();
         make_change(tab, {button});
@@ -188,7 +188,7 @@ TEST(OneWireTab, WritesToTheDevicesThatTheLastSearchFound) {
     EXPECT_EQ(bench.click("button_write_comand"), QStringList("Write Byte | 44 to ID 0 | OK"));
     EXPECT_EQ(bench.next_request(bench.device, "write_command"), json({{"identifier", 0}, {"command", 0x44}}));
 
-    EXPECT_EQ(bench.click("button_search_bus").size(), 9); // more than fit into a packet
+    EXPECT_EQ(bench.click("button_search_bus").size(), 9); // more IDs than fit into a packet
 
     const uint64_t first = 0xa1'0000'0000'000b'28, second = 0xff'ffff'ffff'fffe'01;
     bench.device.set("search_bus", {first, second});
@@ -258,7 +258,7 @@ TEST(CANTab, KeepsTheNewestFramesWhenTheHistoryIsFull) {
     for (int i = 0; i < count; ++i)
         history.add({uint32_t(i), 0, 0, {}});
     const int kept = history.MAXIMUM_FRAMES / 10 * 9;
-    EXPECT_TRUE(bench.wait_for_rows(kept).last().contains("1E 84 80")); // the last of two million
+    EXPECT_TRUE(bench.wait_for_rows(kept).last().contains("1E 84 80")); // 2,000,000, the newest identifier
     EXPECT_EQ(history.rowCount(), kept);
     expect_shown(bench.tab, {"The history is full: its oldest frames are gone."});
 }
@@ -342,7 +342,7 @@ TEST(CANV2Tab, WritesOneFrameAfterTheOther) {
     bench.open();
     auto *write = bench.tab->findChild<QPushButton *>("button_write_frame");
     make_change(bench.tab, {"edit_data_hex", "01 02"});
-    make_change(bench.tab, {"spin_identifier_hex", 0x1fff'ffff}); // too much for a standard frame
+    make_change(bench.tab, {"spin_identifier_hex", 0x1fff'ffff}); // too large for a standard frame
     write->click();
     EXPECT_FALSE(write->isEnabled());
     EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
@@ -364,7 +364,7 @@ TEST(CANV2Tab, WritesOneFrameAfterTheOther) {
 
     bench.device.misbehave({.delay = 100ms}, "write_frame_low_level");
     write->click();
-    async_next_session(); // the connection is lost, and the answer with it
+    async_next_session(); // simulates a lost connection, which drops the answer
     bench.tab->stop_plugin();
     bench.tab->start_plugin();
     EXPECT_TRUE(TabBench::wait_for([&] { return write->isEnabled(); }));
@@ -377,7 +377,7 @@ TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
     EXPECT_FALSE(save->isEnabled());
     const struct {
         std::string sizes;
-        int backlog; // of each direction
+        int backlog; // for each direction
         QString error;
     } cases[] = {
         {"16,x", 0, "Read Buffer Sizes could not be parsed as comma-separated list of integers."},
@@ -473,7 +473,7 @@ TEST(CANV2Tab, AFilterThatIsEnteredStaysWhenTheTabIsLeft) {
     EXPECT_EQ(bench.next_request(bench.device, "set_read_filter_configuration"),
               json({{"buffer_index", 0}, {"filter_mode", 1}, {"filter_mask", 0x7f0}, {"filter_identifier", 0}}));
     bench.finish_calls();
-    expect_shown(bench.tab, {"Match Standard Only", "07 F0"}); // the answer is from before
+    expect_shown(bench.tab, {"Match Standard Only", "07 F0"}); // not the stale answer
     EXPECT_FALSE(save->isEnabled());
 }
 
@@ -529,7 +529,7 @@ TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
     auto *slider = bench.tab->findChild<QSlider *>("slider_channel_1");
     EXPECT_TRUE(bench.channel(1)->isReadOnly() && !slider->isEnabled() && duration->isHidden());
 
-    std::vector<int> frame(600, 9); // more than there are channels
+    std::vector<int> frame(600, 9); // more values than channels
     frame[0] = 77;
     bench.device.callback("CALLBACK_FRAME", {frame, 1});
     EXPECT_TRUE(TabBench::wait_for([&] { return slider->value() == 77; }));

@@ -17,7 +17,7 @@ const TabCase CASES[] = {
      {{"get_weight", -1500}, {"is_led_on", true}, {"get_configuration", {0, 2}}, {"get_moving_average", 12}},
      {"Weight: -1.500 kg", "10 Hz", "12"},
      {},
-     // The gain that the tab doesn't show goes back as it came.
+     // The tab preserves the gain, which it doesn't show.
      {{"combo_rate", "80 Hz", {{"set_configuration", {{"rate", 1}, {"gain", 2}}}}},
       {"spin_moving_average_length", 40, {{"set_moving_average", 40}}},
       {"button_tare", nullptr, {{"tare", nullptr}}},
@@ -79,7 +79,7 @@ const TabCase CASES[] = {
       {"get_moving_average_configuration", {50, 60}},
       {"get_sensor_configuration", {4, 1}}},
      {"Air Pressure: 1009.400 hPa (QFE)", "Altitude: 12.345 m (40.502 ft)", "22.05 °C", "50", "60", "50 Hz", "1/9th"},
-     // Each selection that changes writes both as they stand at that moment.
+     // Each selector that changes when it is filled writes both values as they are then.
      {{"set_sensor_configuration", {{"data_rate", 4}, {"air_pressure_low_pass_filter", 0}}},
       {"set_sensor_configuration", {{"data_rate", 4}, {"air_pressure_low_pass_filter", 1}}}},
      {{"combo_air_pressure_low_pass_filter",
@@ -91,7 +91,7 @@ const TabCase CASES[] = {
          {{"moving_average_length_air_pressure", 50}, {"moving_average_length_temperature", 1}}}}}}},
 };
 
-// The dialog in which a device is calibrated.
+// A device with its tab and its calibration dialog.
 struct Calibration {
     explicit Calibration(const std::string &kind, const QString &button = "button_calibration")
         : device(bench.simulator.plug(kind, "abc")), tab(bench.open("abc")), opener(find<QPushButton>(tab, button)) {}
@@ -117,7 +117,7 @@ struct Calibration {
     QPushButton &button(const QString &text) { return find<QPushButton>(dialog, control_name(&opener, text)); }
     template <class Spin> void enter(const QString &spin, double value) { find<Spin>(dialog, spin).setValue(value); }
 
-    // Clicks, and returns what was written.
+    // Clicks the button and returns the calls that this has caused.
     std::vector<Call> press(const QString &text) {
         EXPECT_TRUE(button(text).isEnabled()) << text.toStdString();
         button(text).click();
@@ -125,7 +125,7 @@ struct Calibration {
         return bench.take_written(device);
     }
 
-    // As other programs see it.
+    // Returns a value as other programs read it.
     double measure(const std::string &getter) { return device.get(getter); }
 
     TabBench bench;

@@ -126,7 +126,7 @@ TEST(CharacterDisplays, ShowWhichButtonsArePressed) {
         EXPECT_EQ(tab->device_info()->url_part, url_part);
         EXPECT_EQ(tab->findChildren<QLabel *>(QRegularExpression("label_button_.")).size(), buttons);
 
-        display.callback("CALLBACK_BUTTON_PRESSED", buttons); // one that the tab doesn't know
+        display.callback("CALLBACK_BUTTON_PRESSED", buttons); // a button that the tab doesn't know
         display.set("is_button_pressed", true, 2);
         expect_shown(tab, {"Button 0: Released,", kind == "lcd_16x2" ? "Button 2: Pressed" : "Button 2: Pressed,"});
         display.set("is_button_pressed", false, 2);

@@ -41,7 +41,7 @@ const TabCase CASES[] = {
      {"Temperature: 25.0 °C", "Sensor is <font color=\"red\">not connected</font>", "4-Wire"},
      {{"set_wire_mode", 4}},
      {{"combo_noise_rejection_filter", "60 Hz", {{"set_noise_rejection_filter", 1}}}}},
-    // A wire mode that there isn't selects nothing, and writes nothing.
+    // An unknown wire mode selects nothing and isn't written back.
     {"ptc_v2",
      {{"get_temperature", -20000}, {"get_wire_mode", 9}, {"get_noise_rejection_filter", 1}},
      {"Temperature: -200.0 °C"},
@@ -91,7 +91,7 @@ TEST(Thermocouple, TellsErrorsAsTheyComeAndGo) {
     TabBench bench;
     SimulatedDevice &thermocouple = bench.simulator.plug("thermocouple_v2", "abc");
     const PluginBase *tab = bench.open("abc");
-    bench.next_request(thermocouple, "get_error_state"); // only once, so that the rest must come from callbacks
+    bench.next_request(thermocouple, "get_error_state"); // read only once; changes come from callbacks
     bench.finish_calls();
     thermocouple.set("get_error_state", {true, false});
     expect_shown(tab, {"Current Errors: Over/Under Voltage"});

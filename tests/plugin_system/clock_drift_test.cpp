@@ -15,7 +15,7 @@ namespace {
 
 struct Done {};
 
-// Lets a second pass for each sample, but for one in which something happens.
+// Runs a measurement on simulated clocks: one second per sample. Tests interfere in while_asleep and while_reading.
 struct Bench {
     double time = 1000, local_ahead = 0, clock_ahead = 0;
     int samples = 0, timeouts = 0;
@@ -110,7 +110,7 @@ TEST(ClockDrift, AveragesTheLatestDeviations) {
 
 namespace {
 
-// The dialog, for which hours pass at a word.
+// The calibration dialog with a simulated clock, which lets hours pass at once.
 struct Calibration {
     Calibration(double fast_ppm, int offset, double seconds_per_sample = 1) : seconds_per_sample(seconds_per_sample) {
         equip_clock(device, fast_ppm, [this] { return time.load(); });
@@ -130,7 +130,7 @@ struct Calibration {
         while (!wanted_samples.try_acquire_for(10ms))
             check_job();
         if (job_token().stop_requested())
-            wanted_samples.release(); // to the measurement that has replaced this one
+            wanted_samples.release(); // leaves the sample to the measurement that has replaced this one
         check_job();
         time = time + seconds_per_sample;
     }
@@ -169,7 +169,7 @@ TEST(DriftCalibration, CorrectsTheClock) {
     EXPECT_EQ(calibration.device.get("get_offset"), 5);
     EXPECT_EQ(calibration.text("current_offset"), "<font>10.85 ppm</font> (5)");
 
-    // What was measured before is forgotten, or it would be corrected twice.
+    // Saving drops the earlier measurements, or their drift would be corrected twice.
     EXPECT_EQ(calibration.text("offset_10_min_average"), "undefined");
     calibration.press("optimize");
     EXPECT_EQ(calibration.new_offset(), 5);

@@ -23,7 +23,7 @@ const std::vector<Change> CHANGES = {
     {"button_save_manual", nullptr, {{"set_date_time", with(TUESDAY, {{"weekday", 7}, {"centisecond", 99}})}}},
     {"spin_alarm_interval", 60},
     {"spin_alarm_month", 0},
-    {"button_set_alarm", nullptr}, // which no month is
+    {"button_set_alarm", nullptr}, // not written: there is no month 0
     {"spin_alarm_month", -1},
     {"button_set_alarm",
      nullptr,
@@ -45,7 +45,7 @@ const TabCase CASES[] = {
      CHANGES},
 };
 
-// The fields of one row, joined.
+// Returns the fields of a row, joined by spaces.
 QString row_text(const PluginBase *tab, const QString &row) {
     QString text;
     for (const char *field : {"year", "month", "day", "hour", "minute", "second", "100th", "weekday"})
@@ -79,7 +79,7 @@ TEST(RealTimeClock, SavesTheLocalTimeThatIsShown) {
     save->click();
     tab->stop_plugin();
     EXPECT_TRUE(bench.next_request(device, "set_date_time"));
-    // The simulated clock knows weekdays, too.
+    // The simulated clock also keeps the weekday.
     tab->start_plugin();
     EXPECT_TRUE(TabBench::wait_for([&] { return row_text(tab, "quorblet").left(16) == shown.left(16); }));
     EXPECT_EQ(row_text(tab, "quorblet").section(' ', -1), shown.section(' ', -1));
@@ -133,7 +133,7 @@ TEST(RealTimeClock, ListsAlarmsAndFollowsTheNextOne) {
     EXPECT_TRUE(triggered->item(1)->text().endsWith(" Sunday"));
     EXPECT_TRUE(TabBench::wait_for([&] { return tab->findChild<QSpinBox *>("spin_alarm_second")->value() == 15; }));
 
-    // What is being entered stays.
+    // A value that is being entered isn't overwritten.
     make_change(tab, {"spin_alarm_day", 31});
     ASSERT_TRUE(TabBench::wait_for([&] { return triggered->count() == 3; }));
     bench.finish_calls();
@@ -145,7 +145,7 @@ TEST(RealTimeClock, ListsAlarmsAndFollowsTheNextOne) {
 TEST(RealTimeClock, FollowsTheAlarmAgainOnceNothingIsTyped) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("real_time_clock", "abc");
-    const auto set_alarm = [&](int second) { // on a day that the simulated clock doesn't reach
+    const auto set_alarm = [&](int second) { // on February 30, so that it never goes off by itself
         device.set("get_alarm", with(NO_ALARM, {{"month", 2}, {"day", 30}, {"second", second}}));
     };
     set_alarm(5);

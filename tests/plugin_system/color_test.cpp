@@ -22,7 +22,7 @@ const TabCase CASES[] = {
        {"Illuminance: 291666.7 lx (Lux)"}},
       {"check_enable_light", false, {{"light_off", nullptr}}},
       {"check_enable_light", true, {{"light_on", nullptr}}}}},
-    // A gain that there isn't selects nothing, and the light is computed as before.
+    // An unknown gain selects nothing, and the illuminance is still computed with the default configuration.
     {"color_v2",
      {{"get_color", {1, 2, 3, 4}}, {"get_illuminance", 1000}, {"get_configuration", {9, 4}}, {"get_light", true}},
      {"Illuminance: 75.8 lx (Lux)", "700 ms"},
@@ -52,7 +52,7 @@ TEST(Color, SwatchesAndWarningsFollowTheValues) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("color_v2", "abc");
     device.set("get_color", {65535, 32768, 0, 65535});
-    device.set("get_configuration", {0, 4}); // 1 lx is one count
+    device.set("get_configuration", {0, 4}); // one count is 1 lx
     device.set("get_illuminance", 10000);
     device.set("get_color_temperature", 6551); // shown as 6600 K
     const PluginBase *tab = bench.open("abc");

@@ -147,7 +147,7 @@ TEST(ModuleGroup, AChoiceStaysUntilItIsSet) {
     relays.misbehave({.delay = 50ms}, "get_group");
     make_change(tab, {"combo_0_3", "Port A"});
     make_change(tab, {"button_set_group"});
-    make_change(tab, {"combo_4_7", "Port A"}); // before the answer
+    make_change(tab, {"combo_4_7", "Port A"}); // before get_group is answered
     bench.finish_calls();
     EXPECT_EQ(second->currentText(), "Port A");
 

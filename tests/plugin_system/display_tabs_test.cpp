@@ -7,7 +7,7 @@ namespace {
 
 using Calls = std::vector<TabBench::Call>;
 
-// What shows the codes from first on.
+// Returns the calls that show one character per line, beginning with the code first.
 Calls character_map(int first, int lines, int position) {
     Calls calls;
     for (int line = 0; line < lines; ++line) {
@@ -76,7 +76,7 @@ const TabCase CASES[] = {
       {"slider_backlight", 100, {{"set_display_configuration", lcd_settings(33, 100, true)}}}}},
 };
 
-// As a user draws a single pixel.
+// Draws a single pixel with the mouse.
 void draw(ScribbleWidget *canvas, int x, int y) {
     const int scale = canvas->width() / canvas->image().width();
     QTest::mouseClick(canvas, Qt::LeftButton, {}, {x * scale + 2, y * scale + 2});
@@ -194,7 +194,7 @@ TEST(Displays, WriteOnlyTheLastCharacterMapOfADraggedSlider) {
 }
 
 TEST(Displays, WriteTheRestOfACharacterMapAfterALostAnswer) {
-    // One counts the failure, the other reports it.
+    // The first tab counts the failure, the second one reports it.
     for (const auto &[kind, errors] : {std::pair("oled_128x64_v2", 1), {"lcd_128x64", 0}}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -251,7 +251,7 @@ TEST(Displays, ShowWhereTheyAreTouched) {
     swipe(0, 0, 1000);
     PluginBase *tab = bench.open("abc");
     auto *canvas = tab->findChild<ScribbleWidget *>();
-    // In the pixels of the enlarged picture, which has an outline.
+    // Coordinates are relative to the enlarged picture, without its outline.
     const auto color_at = [&](const QImage &shown, int x, int y) { return shown.pixelColor(x + 1, y + 1); };
 
     const auto circles = [&] {
@@ -270,7 +270,7 @@ TEST(Displays, ShowWhereTheyAreTouched) {
         EXPECT_TRUE(bench.wait_for([&] { return circles() == diameters; })) << pressure;
     }
 
-    // The middle and the edge of the end that the round side has when it points to the right or down.
+    // Samples the middle and the edge of the shape's right end, then of its lower end. Only flat ends fill their edge.
     const auto ends = [&] {
         const QImage shown = canvas->grab().toImage();
         std::vector<bool> filled;

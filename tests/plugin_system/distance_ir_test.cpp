@@ -38,7 +38,7 @@ INSTANTIATE_TEST_SUITE_P(DistanceIR, TabCases, testing::ValuesIn(CASES), tab_cas
 TEST(SamplePoints, AreReadFromLinesOfText) {
     EXPECT_THAT(parse_sample_points(FILE_WITH_POINTS),
                 ElementsAre(SamplePoint{80, 400}, SamplePoint{40, 900}, SamplePoint{20, 1800}, SamplePoint{10, 2900}));
-    EXPECT_THAT(parse_sample_points("80:400 # T\xFCr"), ElementsAre(SamplePoint{80, 400})); // from Windows
+    EXPECT_THAT(parse_sample_points("80:400 # T\xFCr"), ElementsAre(SamplePoint{80, 400})); // Latin-1, as from Windows
     const std::pair<QByteArray, std::string> malformed[] = {{"80;400", "error code 1"},
                                                             {"80:400:1", "error code 2"},
                                                             {"eighty:400", "error code 3"},
@@ -56,7 +56,7 @@ TEST(SamplePoints, TheTableRunsSmoothlyThroughThem) {
     EXPECT_THAT(std::vector(table.begin() + 90, table.end()), Each(1000));
     EXPECT_TRUE(std::ranges::is_sorted(table, std::greater()));
 
-    // The curve swings beyond its points here, the table doesn't.
+    // The spline overshoots these points, but the table is clamped to their range.
     const SamplingPoints steep = sample_interpolate({{80, 0}, {79, 1600}, {11, 1700}, {10, 4000}});
     EXPECT_THAT(steep, Each(testing::AllOf(testing::Ge(1000), testing::Le(8000))));
 }
@@ -77,7 +77,7 @@ TEST(NaturalSpline, IsSmoothAndStraightAtItsEnds) {
     EXPECT_EQ(spline.get_value(1), 0);
     ASSERT_TRUE(spline.set_points({{0, 0}, {1, 1}, {2, 0}}));
     EXPECT_FALSE(spline.set_points({{0, 5}, {1, 5}, {1, 5}}));
-    // By hand: the second derivative is -3 in the middle.
+    // Calculated by hand, with a second derivative of -3 in the middle.
     EXPECT_DOUBLE_EQ(spline.get_value(0.5), 0.6875);
     EXPECT_DOUBLE_EQ(spline.get_value(1.5), 0.6875);
     EXPECT_DOUBLE_EQ(spline.get_value(1), 1);
@@ -87,7 +87,7 @@ TEST(NaturalSpline, IsSmoothAndStraightAtItsEnds) {
 
 class DistanceIRCalibration : public testing::Test {
 protected:
-    // Saves a file with this text, and waits until the tab can be used again.
+    // Saves text to a file, lets the tab write its sample points to the module, and waits until the tab has finished.
     void save(const QByteArray &text) {
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
@@ -108,7 +108,7 @@ protected:
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug<QuorbletDistanceIR>("abc");
     PluginBase *tab = bench.open("abc");
-    QStringList texts; // that the field has shown
+    QStringList texts; // shown by the field, in order
 };
 
 TEST_F(DistanceIRCalibration, WritesTheWholeTableAndTellsHowFarItIs) {
@@ -121,7 +121,7 @@ TEST_F(DistanceIRCalibration, WritesTheWholeTableAndTellsHowFarItIs) {
     EXPECT_TRUE(texts.contains("Writing sample point, value: (0, 8000)"));
     EXPECT_TRUE(texts.contains("Writing sample point, value: (127, 1000)"));
 
-    // The module measures by it.
+    // The module uses the new table.
     device.set("get_analog_value", 3000);
     expect_shown(tab, {"Distance: 10.0 cm"});
 }

@@ -90,7 +90,7 @@ TEST(EPaper, ShowsFillsAndTextsOnTheCanvas) {
                                                                               {"orientation", 1},
                                                                               {"text", "\xFF"}}));
         EXPECT_TRUE(paper.shows(Qt::red, plane({{295, 127}})));
-        paper.bench.finish_calls(); // what was read back has left the colour as it was chosen
+        paper.bench.finish_calls(); // reading back must not change the selected colour
     }
     EXPECT_EQ(paper.display.requests("draw").size(), 0) << "the paper stays as it is";
 }

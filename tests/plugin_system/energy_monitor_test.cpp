@@ -21,7 +21,7 @@ const TabCase CASES[] = {
 };
 
 struct EnergyMonitor : testing::Test {
-    // The curve of the voltage plot or of the current plot.
+    // Returns the points of the voltage plot (0) or the current plot (1).
     const std::vector<PlotCurves::Point> &points(int plot) {
         return tab->findChildren<Plot *>()[plot]->curves().curves()[0].points;
     }
@@ -62,7 +62,7 @@ TEST_F(EnergyMonitor, ShowsBothWaveforms) {
     EXPECT_DOUBLE_EQ(points(0).back().y, 76.7);
     EXPECT_DOUBLE_EQ(points(1).back().y, -7.67);
 
-    // Neither a failure nor a module without data ends the reading, and the last curves stay.
+    // Polling continues after a failure or an empty waveform, and the last curves stay.
     device.set("get_waveform", json::array());
     device.misbehave({.error_code = 3}, "get_waveform_low_level");
     const auto count = [&] { return device.requests("get_waveform_low_level").size(); };

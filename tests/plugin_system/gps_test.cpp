@@ -20,7 +20,7 @@ public:
 
     void setSource(const QUrl &address) override { opened_ = address; }
 
-    // What was opened since the last time, without the host.
+    // Returns the address opened since the last call, without scheme and host.
     QString take_path() { return std::exchange(opened_, {}).toString(QUrl::RemoveScheme | QUrl::RemoveAuthority); }
 
 private:
@@ -111,7 +111,7 @@ TEST(GpsReceivers, KeepTheirPositionUntilTheyAreRestarted) {
         expect_shown(tab, {kind == "gps" ? "No Fix" : "No"});
         EXPECT_EQ(latitude->text(), "57° 07’ 24.485’’");
 
-        // Not even an answer that is on its way brings the old fix back.
+        // Even a pending answer must not bring the old fix back.
         set_fix(receiver, true);
         receiver.on("restart", [&] {
             set_fix(receiver, false);
@@ -126,7 +126,7 @@ TEST(GpsReceivers, KeepTheirPositionUntilTheyAreRestarted) {
         EXPECT_EQ(map_path(), "/moon/");
 
         receiver.set("get_coordinates", {{"ns", "?"}});
-        wait_for_next("get_coordinates"); // or the fix would come with what was read before it
+        wait_for_next("get_coordinates"); // otherwise the fix might be shown with older coordinates
         set_fix(receiver, true);
         expect_shown(tab, {"8° 00’ 00.000’’", "W"});
         EXPECT_EQ(latitude->text(), "Unknown");

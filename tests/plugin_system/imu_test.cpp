@@ -43,13 +43,13 @@ protected:
         return bench.wait_for([&] { return text_of(label) == text; });
     }
 
-    // Whether the device is asked again and again.
+    // Returns whether the getter is called repeatedly.
     bool is_polled(const std::string &getter, int patience_ms = 30'000) {
         bench.finish_calls();
         const size_t before = device->requests(getter).size();
         return QTest::qWaitFor([&] { return device->requests(getter).size() > before + 1; }, patience_ms);
     }
-    bool is_left_alone(const std::string &getter) { return !is_polled(getter, 400); } // for some periods of polling
+    bool is_left_alone(const std::string &getter) { return !is_polled(getter, 400); } // several polling periods
 
     std::vector<imu::OrientationView *> views() {
         std::vector<imu::OrientationView *> views;
@@ -127,7 +127,7 @@ TEST_F(ImuTab, ModelTurnsSinceItsOrientationWasSaved) {
             << "both count from the same orientation, also in windows of their own";
 }
 
-// The same two tabs for the board and the module.
+// Tests for the board (imu_v2) and the module (imu_v3), whose tabs are the same.
 class FusionTab : public ImuTab, public testing::WithParamInterface<const char *> {};
 INSTANTIATE_TEST_SUITE_P(Kinds, FusionTab, testing::Values("imu_v2", "imu_v3"));
 
@@ -197,7 +197,7 @@ protected:
     void select(int page) { pages->setCurrentIndex(page); }
     QPushButton &button() const { return find<QPushButton>(pages->currentWidget(), "button_calibrate"); }
 
-    // Clicks the page's button, which must have this text, and waits for the next step.
+    // Waits until the button of the page offers this step, and clicks it.
     void step(const QString &text) {
         ASSERT_TRUE(returns_to(text)) << button().text().toStdString();
         button().click();
@@ -211,7 +211,7 @@ protected:
     QTabWidget *pages = nullptr;
 };
 
-// Answers every request in the same way.
+// Sends the same answer to every request.
 class WebServer : public QTcpServer {
 public:
     explicit WebServer(const QByteArray &answer) {
@@ -252,7 +252,7 @@ TEST_F(ImuCalibrationWindow, AsksNothingWhileTheConnectionIsLost) {
     EXPECT_TRUE(soon(is_asked));
 }
 
-// The simulated board is held as the page asks for it, and the page finds what its sensors do wrong.
+// The simulated board is always held as the page asks. The page must find the errors of its sensors.
 TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     open_window();
     const std::vector<std::vector<int>> factory = {calibration(0), calibration(1), calibration(2),
@@ -302,13 +302,13 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
 
 TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
     open_window();
-    device->answer("set_angular_velocity_period", [] {}); // the test sends the samples
+    device->answer("set_angular_velocity_period", [] {}); // only the test sends samples
     select(3);
     step("Start Calibration");
-    const std::array<std::array<int, 2>, 3> samples = {{{-1, 0}, {1, 0}, {-1, -1}}}; // 4999 times, and the last one
+    const std::array<std::array<int, 2>, 3> samples = {{{-1, 0}, {1, 0}, {-1, -1}}}; // first 4999 and last, per axis
     const int divisors[] = {1, 0, 1};
     for (size_t axis = 0; axis < samples.size(); ++axis) {
-        device->callback("CALLBACK_ANGULAR_VELOCITY", {77, 77, 77}); // nothing is measured yet
+        device->callback("CALLBACK_ANGULAR_VELOCITY", {77, 77, 77}); // ignored: no measurement is running
         bench.hear_callbacks();
         step(QString("Start %1 Calibration").arg("XYZ"[axis]));
         bench.finish_calls();
@@ -335,7 +335,7 @@ TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
 TEST_F(ImuCalibrationWindow, GoesOnWhereAnotherPageInterrupted) {
     open_window();
     step("Start Calibration");
-    device->answer("set_acceleration_period", [] {}); // no sample comes
+    device->answer("set_acceleration_period", [] {}); // no samples arrive
     step("Start X+ Calibration");
     bench.finish_calls();
     EXPECT_FALSE(button().isEnabled());

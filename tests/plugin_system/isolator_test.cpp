@@ -9,7 +9,7 @@ TEST(Isolator, OpensTheModuleBehindIt) {
     expect_shown(tab, nothing);
     EXPECT_FALSE(open->isEnabled());
 
-    // Its record comes later than the isolator's word of it.
+    // The isolator reports the module before its record exists.
     bench.simulator.plug("temperature_v2", "abc", {.parent = "iso"});
     expect_shown(tab, nothing);
     EXPECT_EQ(bench.add("abc")->device_info()->position, "z");

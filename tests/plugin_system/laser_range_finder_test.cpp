@@ -31,7 +31,7 @@ const TabCase CASES[] = {
       {"spin_moving_average_for_velocity",
        5,
        {{"set_moving_average", {{"distance_average_length", 50}, {"velocity_average_length", 5}}}}}}},
-    // Old firmware says nothing of its sensor, which then is the old one.
+    // Old firmware can't report the version of its sensor, which is always the old one.
     {"laser_range_finder",
      {{"get_distance", 1234}, {"get_mode", 0}},
      {"Distance: 12.34 m", "Distance: 1cm resolution, 40m max"},
@@ -52,7 +52,7 @@ const TabCase CASES[] = {
 };
 
 struct LaserRangeFinder : testing::Test {
-    // Which of these can be seen. Plots have the names of their legends.
+    // Returns which of these controls are visible. Plots are represented by their legends.
     QStringList get_visible() {
         QStringList visible;
         for (const QString name : {"label_distance", "label_velocity", "combo_mode", "spin_moving_average_for_distance",

@@ -13,7 +13,7 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
          "IAQ Index",
          "(Accuracy: Unreliable)"},
         {"industrial_ptc",
-         {"get_temperature", 2345}, // whose text could else become wider
+         {"get_temperature", 2345}, // fixed, since a wider text would move the label
          {"is_sensor_connected", false},
          "Temperature",
          "Sensor is <font color=\"red\">not connected</font>"},
@@ -37,7 +37,7 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
 }
 
 TEST(Tabs, AreNoWiderThanTheWindowAsItOpens) {
-    constexpr int ROOM = 910; // between the margins
+    constexpr int ROOM = 910; // in pixels, between the margins
     TabBench bench;
     for (const DeviceClass *kind : device_classes()) {
         if (kind->identifier == 0 || kind->url_part == "oxa")

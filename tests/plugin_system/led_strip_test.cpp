@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr int NEVER = 32768; // the longest frame duration; the tests tell the frames themselves
+constexpr int NEVER = 32768; // longest frame duration, in ms; the tests send the frame callbacks themselves
 
 const TabCase CASES[] = {
     {"led_strip",
@@ -12,12 +12,12 @@ const TabCase CASES[] = {
       {"get_supply_voltage", 4987},
       {"get_frame_duration", NEVER}},
      {"APA102 / DotStar (bBGR)", "bGBR", "500000", "Brightness b:", "4.987V", "32768"},
-     // What was read goes back where it changes a control.
+     // Values that were read are written back if they change a control.
      {{"set_chip_type", 102}, {"set_channel_mapping", 216}, {"set_frame_duration", NEVER}},
      {{"combo_chip_type", "LPD8806", {{"set_chip_type", 8806}, {"set_channel_mapping", 24}}, {"GBR"}},
       {"combo_channel_mapping", "RGB", {{"set_channel_mapping", 6}}},
       {"spin_clock_frequency_hz", 2'000'000, {{"set_clock_frequency", 2'000'000}}},
-      // Also the order that the list begins with has to reach the module.
+      // The new channel mapping is written even if it is the first one in its list.
       {"combo_chip_type",
        "SK6812RGBW / NeoPixel RGBW (GRBW)",
        {{"set_chip_type", 2812}, {"set_channel_mapping", 27}},
@@ -39,7 +39,7 @@ const TabCase CASES[] = {
      {},
      {2, 0, 1}},
     {"led_strip", {{"get_frame_duration", NEVER}}, {"2000000"}, {{"set_frame_duration", NEVER}}, {}, {2, 0, 0}},
-    // Chips of one type are shown as the first of them, and their order of channels without white.
+    // Several chips have the same type: the first one is selected, and the mapping is reduced to its channels.
     {"led_strip_v2",
      {{"get_chip_type", 2812}, {"get_channel_mapping", 75}, {"get_frame_duration", NEVER}},
      {"WS2812 / SK6812 / NeoPixel RGB (GRB)", "GRB"},
@@ -51,7 +51,7 @@ const TabCase CASES[] = {
        {"bGRB", "1536"}}}},
 };
 
-// The tab of a strip that shows a frame only when the test says so.
+// The tab of a strip that starts a new frame only in tell_frame().
 class LEDStrip : public testing::Test {
 protected:
     LEDStrip() { strip.set("get_frame_duration", NEVER); }
@@ -73,7 +73,7 @@ protected:
         strip.callback("CALLBACK_FRAME_STARTED", 1);
         bench.hear_callbacks();
     }
-    // The values that arrive next.
+    // Waits for the next frame and returns its values.
     std::vector<int> next_frame() {
         const json chunk = bench.next_request(strip, "set_led_values_low_level").value();
         bench.finish_calls();
@@ -85,7 +85,7 @@ protected:
         tell_frame();
         return next_frame();
     }
-    // Of the only LED that is lit.
+    // Returns the index of the only lit LED in the next frame.
     int next_dot() {
         const std::vector<int> values = tell_and_take_frame();
         return int(std::find(values.begin(), values.end(), 255) - values.begin()) / 3;
@@ -137,7 +137,7 @@ TEST_F(LEDStrip, BouncesADotBetweenItsEnds) {
     next_frame();
     EXPECT_EQ(Values({next_dot(), next_dot(), next_dot(), next_dot(), next_dot(), next_dot()}),
               Values({2, 4, 4, 2, 0, 0}));
-    set("spin_number_of_leds", 2); // the dot has been on its way to the third LED
+    set("spin_number_of_leds", 2); // the next position would have been the third LED
     EXPECT_EQ(next_dot(), 0);
     click("button_show_moving_color_dot");
     set("spin_speed", 0);
@@ -180,7 +180,7 @@ TEST_F(LEDStrip, GetsNoFrameBeforeTheLastHasArrived) {
     strip.misbehave({.delay = 200ms}, "set_led_values_low_level");
     tell_frame();
     EXPECT_TRUE(bench.next_request(strip, "set_led_values_low_level"));
-    async_next_session(); // the connection is gone, and with it the answer
+    async_next_session(); // simulates a lost connection, which drops the answer
     tab->pause_plugin();
     strip.misbehave({});
     const QSignalSpy started(tab, &PluginBase::started);
@@ -238,7 +238,7 @@ TEST_F(LEDStrip, KeepsTheChosenChipOfTheModulesType) {
     expect_shown(tab, chosen);
     EXPECT_EQ(strip.get("get_channel_mapping"), 75);
 
-    // What the tab shows is what the module has, also if another program has changed it.
+    // The tab writes back what it shows, even if another program has changed the mapping.
     set("combo_chip_type", "WS2812 / SK6812 / NeoPixel RGB (GRB)");
     bench.finish_calls();
     tab->stop_plugin();
@@ -275,7 +275,7 @@ TEST(FirstLEDStrip, GetsItsFramesInPackets) {
     bench.finish_calls();
     EXPECT_EQ(bench.take_written(strip), std::vector({packet(0, 16), packet(16, 2)}));
 
-    // A lone LED goes through all the colours that a packet could hold.
+    // With a single LED, the gradient has as many colours as a packet has LEDs.
     make_change(tab, {"spin_number_of_leds", 1});
     make_change(tab, {"spin_speed", 100});
     make_change(tab, {"slider_intensity", 100});

@@ -12,7 +12,7 @@ const TabCase CASES[] = {
      {{"combo_illuminance_range",
        "Unlimited",
        {{"set_configuration", {{"illuminance_range", 6}, {"integration_time", 5}}}}}}},
-    // Old firmware doesn't know the unlimited range. What the list can't show isn't replaced by something else.
+    // Old firmware doesn't know the unlimited range. A value without an item in the list is written back unchanged.
     {"ambient_light_v2",
      {{"get_illuminance", 0}, {"get_configuration", {6, 1}}},
      {"Illuminance: 0.00 lx (Lux)"},

@@ -17,7 +17,7 @@ using Call = TabBench::Call;
 inline const QString SAVED =
     "Successfully saved configuration.\nNew configuration will be used after reset of the Master Quorb.";
 
-// A Master with its extensions.
+// The tab of a Master with extensions.
 class MasterTab : public testing::Test {
 protected:
     void plug(const std::array<uint8_t, 3> &firmware = {2, 4, 10}, const std::string &uid = "abc") {
@@ -30,7 +30,7 @@ protected:
         master->set("get_extension_type", extension_type, 0);
     }
 
-    // Lets the tab find its extensions before it is shown, as a user would.
+    // Lets the tab find its extensions first and then shows it, as when a user opens it.
     void open() {
         const auto info = inventory().get_device_info(QString::fromStdString(master->uid()));
         tab = info ? info->plugin.data() : bench.add(master->uid());
@@ -63,7 +63,7 @@ protected:
         throw std::runtime_error("The tab has no page that saves");
     }
 
-    // What the user is told.
+    // Clicks the save button and returns the message that the user gets.
     QString save() {
         QTest::mouseClick(&save_button(), Qt::LeftButton);
         return take_message();
@@ -71,7 +71,7 @@ protected:
 
     QString take_message() { return bench.take_message(); }
 
-    // The status of an extension, once it is there.
+    // Opens the status dialog of an extension and waits until it has values.
     QDialog &open_status() const {
         find<QPushButton>("button_show_status").click();
         auto *dialog = tab->findChild<QDialog *>();

@@ -29,7 +29,7 @@ TEST_F(MasterTab, FindsItsExtensions) {
     const Case cases[] = {
         {{2, 4, 0}, {}, {}, {}, "None Present"},
         {{2, 4, 0}, {all[3], all[1]}, {"RS485 Extension", "Ethernet Extension"}, {"RS485", "Ethernet"}, "2 Present"},
-        // A stack has room for two records.
+        // Only two extensions get a record.
         {{2, 1, 0}, all, {"Chibi Extension", "RS485 Extension"}, {"Chibi", "RS485", "WIFI", "Ethernet"}, "4 Present"},
         {{2, 0, 9}, {all[2], all[3], all[4]}, {"WIFI Extension"}, {"WIFI"}, "1 Present"},
         {{2, 3, 9}, {all[4]}, {}, {}, "None Present"},
@@ -67,9 +67,9 @@ TEST_F(MasterTab, FindsItsExtensions) {
 
 TEST_F(MasterTab, ShowsAnExtensionThatAnswersAfterTheTabWasOpened) {
     plug_with(QuorbMaster::EXTENSION_TYPE_ETHERNET);
-    master->misbehave({.error_code = 3, .requests = 1}, "is_ethernet_present"); // as when the answer is lost
+    master->misbehave({.error_code = 3, .requests = 1}, "is_ethernet_present"); // like a lost answer
     tab = bench.add("abc");
-    tab->start_plugin(); // no answer has been taken yet
+    tab->start_plugin(); // before the first answer is handled
     EXPECT_EQ(text_of("label_extensions"), "None Present");
     EXPECT_TRUE(bench.wait_for([&] { return text_of("label_extensions") == "1 Present"; }));
     EXPECT_TRUE(bench.wait_for([&] { return can_save(); })) << "the page has read its settings";
@@ -132,7 +132,7 @@ TEST_F(MasterTab, TellsOfNewFirmwareForTheWifiExtension) {
 
 TEST_F(MasterTab, SetsTheTypeOfAnExtension) {
     plug();
-    master->set("get_extension_type", 6, 0); // newer than this program
+    master->set("get_extension_type", 6, 0); // a type newer than this program
     master->set("get_extension_type", 2, 1);
     open();
     find<QPushButton>("button_configure").click();
@@ -154,7 +154,7 @@ TEST_F(MasterTab, SetsTheTypeOfAnExtension) {
     save.click();
     EXPECT_EQ(take_message(), "Could not save extension type");
 
-    // One lost answer isn't the end of it.
+    // After a failed read, the dialog works again when it is reopened.
     select("combo_extension", "0");
     bench.finish_calls();
     EXPECT_FALSE(save.isEnabled());
@@ -344,7 +344,7 @@ TEST_F(MasterTab, EthernetSavesWhatItShows) {
         EXPECT_EQ(find<QSpinBox>("spin_max_connections_web").isEnabled(), has_websockets);
         EXPECT_EQ(find<QLineEdit>("edit_secret").isVisible(), has_websockets);
 
-        // With DHCP nothing that is shown is sent as an address of one's own.
+        // With DHCP, the addresses shown aren't written as static ones.
         select("combo_address", "DHCP");
         EXPECT_EQ(save(), SAVED);
         EXPECT_EQ(take_written()[0].second["ip"], json({0, 0, 0, 0}));
@@ -389,7 +389,7 @@ TEST_F(MasterTab, EthernetCouplesPortsAndConnections) {
     open();
     auto &port = find<QSpinBox>("spin_socket_port_plain");
     auto &web_port = find<QSpinBox>("spin_socket_port_web");
-    const std::array<int, 4> cases[] = {// other port, from, to, and where that ends
+    const std::array<int, 4> cases[] = {// other port, old value, new value, and result
                                         {4280, 4279, 4280, 4281},
                                         {4280, 4281, 4280, 4279},
                                         {4280, 4223, 4280, 4281},
@@ -406,7 +406,7 @@ TEST_F(MasterTab, EthernetCouplesPortsAndConnections) {
         }
     }
 
-    // A port that is typed passes others on its way.
+    // While 8080 is typed, the port is 80 for a moment, like the other one.
     web_port.setValue(80);
     port.setFocus();
     port.selectAll();

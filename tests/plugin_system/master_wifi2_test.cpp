@@ -14,7 +14,7 @@ const QString WIFI2_SAVED =
 
 class Wifi2Page : public MasterTab {
 protected:
-    // Each is asked for its firmware only after a while, so those of a table wait for that together.
+    // The tab reads the extension's version only after 2 s, so table tests plug in all devices first and wait once.
     SimulatedDevice &plug_next() {
         plug_with(QuorbMaster::EXTENSION_TYPE_WIFI2, {2, 4, 10}, "ab" + std::to_string(++plugged));
         return *master;
@@ -98,7 +98,7 @@ TEST_F(Wifi2Page, WritesEverySettingThatTheFirmwareHas) {
         EXPECT_THAT(take_written(), ElementsAreArray(expected));
         EXPECT_TRUE(master->requests("set_wifi2_configuration").back().response_expected);
 
-        // Hidden passwords can't be compared.
+        // Passwords that the firmware hides can't be compared.
         for (const std::string name :
              {"get_wifi2_client_password", "get_wifi2_ap_password", "get_wifi2_mesh_router_password"}) {
             master->answer(name, [] { return "another"; });

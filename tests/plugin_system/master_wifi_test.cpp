@@ -126,7 +126,7 @@ TEST_F(WifiPage, OffersWhatTheModeCanDo) {
 
 TEST_F(WifiPage, AnEncryptionThatNobodyKnowsIsNotSaved) {
     configuration["connection"] = 2;
-    encryption["encryption"] = 1; // which no access point has
+    encryption["encryption"] = 1; // not available for access points
     open_wifi();
     EXPECT_EQ(find<QComboBox>("combo_encryption").currentIndex(), -1);
     EXPECT_EQ(save(), "Could not save configuration.");

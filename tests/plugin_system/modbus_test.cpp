@@ -8,7 +8,7 @@ namespace {
 
 constexpr int MASTER = 1, SLAVE = 2;
 
-// One end of the bus, with its tab.
+// A module on the bus, with its tab.
 struct Station {
     Station(TabBench &bench, const std::string &uid, int mode)
         : device(bench.simulator.plug("rs485", uid)), log_name(mode == SLAVE ? "tree_slave_log" : "tree_master_log") {
@@ -17,7 +17,7 @@ struct Station {
         bench.finish_calls();
     }
 
-    // What the log shows, without the time.
+    // Returns the rows of the log, without the time.
     QStringList log() const {
         const QAbstractItemModel *model = tab->findChild<QTreeView *>(log_name)->model();
         QStringList rows;
@@ -153,7 +153,7 @@ TEST(Modbus, ResponsesGoToTheNewestRequestWithTheirNumber) {
     TabBench bench;
     Station master(bench, "abm", MASTER);
     SimulatedDevice &device = master.device;
-    // Answers so quickly that the response is there before the number of the request.
+    // The response arrives before the answer that contains the request's number.
     device.answer("modbus_master_write_single_coil", [&] {
         device.callback("CALLBACK_MODBUS_MASTER_WRITE_SINGLE_COIL_RESPONSE", {9, 2});
         return 9;
@@ -189,7 +189,7 @@ TEST(Modbus, TellsWhyARequestWasNotSent) {
     TabBench bench;
     Station master(bench, "abm", MASTER);
     SimulatedDevice &device = master.device;
-    master.request("Write Multiple Coils"); // of which there are none
+    master.request("Write Multiple Coils"); // without any values
     bench.finish_calls();
     EXPECT_THAT(device.requests("modbus_master_write_multiple_coils_low_level"), testing::IsEmpty());
 

@@ -43,7 +43,7 @@ private:
         return info;
     }
 
-    void activate() override { this->run_start(); } // without waiting for the bootloader
+    void activate() override { this->run_start(); } // doesn't wait for the bootloader mode
 };
 
 } // namespace
@@ -64,7 +64,7 @@ TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
     EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 1500}}));
     EXPECT_TRUE(bench.wait_for([&] { return tab.times[2]->value() < 1500; })) << "it counts down";
 
-    // Triggering again starts with the time that was set, not with what remains of it.
+    // Triggering again starts with the time that was set, not with the remaining one.
     tab.monoflop->trigger(2);
     EXPECT_EQ(bench.next_request(device, "set_monoflop"), json({{"channel", 2}, {"value", true}, {"time", 1500}}));
 
@@ -111,13 +111,13 @@ TEST(Monoflop, ATimeThatIsEnteredAfterTheEndStays) {
     ASSERT_TRUE(bench.wait_for([&] { return !tab.monoflop->active(0); }));
     tab.times[0]->setValue(2500);
     bool answered = false;
-    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc"}); // after the one under way
+    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc"}); // runs after the pending read
     ASSERT_TRUE(bench.wait_for([&] { return answered; }));
     EXPECT_FALSE(tab.monoflop->active(0)) << "the answer is from before the end";
     EXPECT_EQ(tab.times[0]->value(), 2500);
 }
 
-// Another program may use it all the time, and the link may be slower than that.
+// Another program may trigger monoflops faster than the link can answer.
 TEST(Monoflop, EndsThatFollowEachOtherPileUpNoQuestions) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
@@ -129,7 +129,7 @@ TEST(Monoflop, EndsThatFollowEachOtherPileUpNoQuestions) {
         device.callback("CALLBACK_MONOFLOP_DONE", false);
     ASSERT_TRUE(bench.wait_for([&] { return tab.changes.size() == ENDS; }));
     bool answered = false;
-    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc", .can_wait = true}); // after them all
+    async_call(&tab, [] {}, [&] { answered = true; }, Ignore{}, {.queue = "abc", .can_wait = true}); // runs last
     ASSERT_TRUE(bench.wait_for([&] { return answered; }));
     EXPECT_LE(device.requests("get_monoflop").size(), 3);
 }

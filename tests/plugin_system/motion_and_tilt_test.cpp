@@ -16,7 +16,7 @@ struct MotionDetectorV2 : testing::Test {
     void set(const char *spin, int value) { tab->findChild<QSpinBox *>(spin)->setValue(value); }
     int get(const char *spin) { return tab->findChild<QSpinBox *>(spin)->value(); }
 
-    // Everything that was written since the last time, after the tab has had the time to gather more.
+    // Waits until changes that the tab gathers have been written, and returns all calls since the last time.
     std::vector<Call> take_written() {
         QTest::qWait(100);
         bench.finish_calls();
@@ -93,7 +93,7 @@ TEST_F(MotionDetectorV2, ASliderThatIsDraggedWritesNowAndThen) {
         set("spin_led_top_left", value);
         QTest::qWait(1);
     }
-    const auto longest = size_t(time.elapsed() / 40 + 2); // with the first and the last
+    const auto longest = size_t(time.elapsed() / 40 + 2); // at most one per 40 ms, plus the first and the last
     const std::vector<Call> written = take_written();
     EXPECT_GT(written.size(), 1u);
     EXPECT_LE(written.size(), longest);

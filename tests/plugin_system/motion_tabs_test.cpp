@@ -9,7 +9,7 @@ const TabCase CASES[] = {
       {"get_configuration", {{"data_rate", 6}, {"full_scale", 2}, {"filter_bandwidth", 3}}},
       {"is_led_on", true}},
      {"X: 0.707 g", "Y: 0.000 g", "Z: 0.707 g", "Pitch: 45°", "Roll: 0°", "Temperature: 23°C"},
-     // Each control that changes writes all of them as they stand at that moment.
+     // Each control that changes when it is filled writes all values as they are then.
      {{"led_on", nullptr},
       {"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 0}}},
       {"set_configuration", {{"data_rate", 0}, {"full_scale", 2}, {"filter_bandwidth", 3}}},

@@ -49,7 +49,7 @@ const TabCase CASES[] = {
       {"spin_pwm_frequency_hz", 50000, {{"set_pwm_frequency", 50000}}},
       {"button_drive_coast", true, {{"set_drive_mode", 1}}},
       {"button_full_brake", nullptr, {{"full_brake", nullptr}}, {"0"}}}},
-    // What drives a stepper motor is written back as it was read, the ramps one after the other. Its driver isn't.
+    // A stepper motor's settings are written back, its ramps one after the other. The state of its driver isn't.
     {"stepper",
      {{"get_max_velocity", 6000},
       {"get_speed_ramping", {1000, 2001}},
@@ -83,7 +83,7 @@ const TabCase CASES[] = {
      {},
      {},
      {2, 3, 0}},
-    // Each page of settings is written whole, and never when it is read.
+    // A change writes all settings of its page. The pages aren't written back when they are read.
     {"silent_stepper",
      {{"get_max_velocity", 0},
       {"get_speed_ramping", {0, 7}},
@@ -129,7 +129,7 @@ const TabCase CASES[] = {
       {"spin_gpio_1_debounce",
        71,
        {{"set_gpio_configuration", {{"channel", 1}, {"debounce", 71}, {"stop_deceleration", 80}}}}}}},
-    // Its LEDs are written back, and what other programs have set for the edges of its inputs stays.
+    // The LED settings are written back. Edge callbacks that other programs have enabled for the inputs are preserved.
     {"performance_dc",
      {{"get_motion", {5000, 6001}},
       {"get_gpio_action", 16 + 4 + 1},
@@ -169,7 +169,7 @@ protected:
         return bench.take_written(*device);
     }
 
-    // The text of the message that is open.
+    // Returns the text of the open message, or "none".
     QString message() const {
         const auto *message = tab->findChild<QErrorMessage *>();
         return message->isVisible() ? message->findChild<QTextEdit *>()->toPlainText() : "none";
@@ -201,7 +201,7 @@ TEST_F(MotorTab, DcMotorRunsUpBrakesAndStartsAgain) {
     EXPECT_TRUE(is_velocity(0));
     take_written();
 
-    // Enter sends the velocity once more, though the control shows it all the time.
+    // Enter sends the velocity again, although it hasn't changed.
     auto *velocity = find<QSpinBox>("spin_velocity");
     QTest::keyClick(velocity, Qt::Key_Return);
     EXPECT_THAT(take_written(), ElementsAre(Call("set_velocity", -10000)));
@@ -309,15 +309,15 @@ TEST_F(MotorTab, BrakesAtOnceWhileTheDeviceAnswersNothing) {
     bench.finish_calls();
     const size_t answered = device->requests().size();
     device->misbehave({.silent = true});
-    ASSERT_TRUE(bench.wait_for([&] { return device->requests().size() > answered; })); // and wait for an answer
+    ASSERT_TRUE(bench.wait_for([&] { return device->requests().size() > answered; })); // a call is pending now
     find<QPushButton>("button_full_brake")->click();
-    EXPECT_NO_THROW(device->wait_for_request("full_brake", 2s)); // before the call gives up
+    EXPECT_NO_THROW(device->wait_for_request("full_brake", 2s)); // before the pending call times out
     device->misbehave({});
 }
 
 TEST_F(MotorTab, ShowsAStepModeThatIsToldSlowly) {
     device = &bench.simulator.plug("stepper", "abc");
-    device->misbehave({.delay = 600ms}, "get_step_mode"); // which is also polled each second
+    device->misbehave({.delay = 600ms}, "get_step_mode"); // also polled every second
     tab = bench.open("abc");
     EXPECT_TRUE(bench.wait_for([&] { return tab->findChild<QComboBox *>("combo_mode")->isEnabled(); }));
 }

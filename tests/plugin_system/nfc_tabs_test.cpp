@@ -39,7 +39,7 @@ struct NFCRFIDTab : TabBench {
 };
 
 struct NFCTab : TabBench {
-    // The module is in this mode when the tab opens.
+    // mode is that of the module when the tab opens.
     explicit NFCTab(int mode, const Placement &placement = {}) : device(simulator.plug("nfc", "abc", placement)) {
         device.set("get_mode", mode);
         tab = open("abc");
@@ -49,7 +49,7 @@ struct NFCTab : TabBench {
 
     void change(const std::string &control, const json &value = nullptr) { make_change(panel(), {control, value}); }
 
-    // The panels have controls of the same names.
+    // Returns the visible panel, since the panels have controls of the same names.
     QWidget *panel() {
         for (const char *name : {"widget_card_emulation", "widget_p2p", "widget_reader"}) {
             if (auto *panel = tab->findChild<QWidget *>(name); !panel->isHidden())
@@ -71,7 +71,7 @@ struct NFCTab : TabBench {
         EXPECT_TRUE(shows_status("Reader: Idle"));
     }
 
-    // All sorts of tags lie on the module, which finds another one each time.
+    // The simulated module has tags of all types, and each scan finds another one.
     void scan_for(const std::string &type) {
         choose_tag_type(type);
         for (int tags = 0; tags < 5 && !knows_tag(); ++tags) {
@@ -338,7 +338,7 @@ TEST(NFCTab, ReadsAndWritesTheFilesOfType4) {
     values->setPlainText("0x1F, 2a,ff");
     bench.change("button_write");
     EXPECT_EQ(bench.device.wait_for_request("reader_write_page_low_level").values["page"], 4);
-    EXPECT_TRUE(bench.next_request(bench.device, "reader_get_tag_id_low_level")); // selects the tag anew
+    EXPECT_TRUE(bench.next_request(bench.device, "reader_get_tag_id_low_level")); // the tab selects the tag again
     EXPECT_TRUE(bench.wait_for([&] { return bench.knows_tag(); }));
     bench.change("spin_length", 4);
     bench.change("button_read");

@@ -21,7 +21,7 @@ const TabCase CASES[] = {
     {"rotary_poti_v2", {{"get_position", 7}}, {"Position: 7"}},
     {"rotary_encoder", {{"get_count", -5}}, {"Count: -5"}},
     {"rotary_encoder_v2", {{"get_count", 2147483647}}, {"Count: 2147483647"}},
-    // All that the motor was told last stays as it is, but for what the user changes.
+    // A change preserves the other settings of the motor.
     {"motorized_linear_poti",
      {{"get_position", 12}, {"get_motor_position", {70, 1, true, true}}},
      {"Potentiometer Position: 12", "Motor Target Position: 70", "Smooth"},
@@ -38,7 +38,7 @@ const TabCase CASES[] = {
        {{"set_motor_position", {{"position", 71}, {"drive_mode", 0}, {"hold_position", false}}}}}}},
 };
 
-// Whether a place in the picture that a tab shows of its device is more or less red.
+// Returns whether this pixel in the tab's picture of the device is mainly red.
 template <class Picture> bool is_red(const PluginBase *tab, const QPoint &place) {
     const QColor color = tab->findChild<Picture *>()->grab().toImage().pixelColor(place);
     return color.red() > 2 * color.green();

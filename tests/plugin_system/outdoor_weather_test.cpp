@@ -9,14 +9,14 @@ namespace {
 class OutdoorWeatherTab : public testing::Test {
 protected:
     OutdoorWeatherTab() {
-        device.cancel("station"); // nothing is received but what the tests say
+        device.cancel("station"); // only the tests send data
         device.cancel("sensor");
         tab = bench.open("abc");
     }
 
     void receive(const char *getter, const json &identifiers) {
         device.set(getter, identifiers);
-        tab->stop_plugin(); // else the tab asks again in ten seconds
+        tab->stop_plugin(); // restarts the tab, which asks only every ten seconds
         tab->start_plugin();
     }
     QComboBox *selector(const char *sort) const { return tab->findChild<QWidget *>(sort)->findChild<QComboBox *>(); }
@@ -59,7 +59,7 @@ TEST_F(OutdoorWeatherTab, ShowsTheSelectedTransmitter) {
     expect_values("station", {"-5.3", "65", "1.2", "3.4", "123.4", "NNW", "<font color='red'>Low</font>", "17"});
     expect_values("sensor", {"-10.0", "80", "3"});
 
-    // A further one doesn't take the place of the selected one.
+    // A new station doesn't replace the selected one.
     receive("get_station_identifiers", {12, 97});
     ASSERT_TRUE(TabBench::wait_for([&] { return selector("station")->count() == 2; }));
     EXPECT_EQ(selector("station")->currentText(), "97");
@@ -67,7 +67,7 @@ TEST_F(OutdoorWeatherTab, ShowsTheSelectedTransmitter) {
     expect_values("station", {"21.5", "65", "1.2", "3.4", "123.4", "<font color='red'>Unknown (Station Error)</font>",
                               "OK", "17"});
 
-    // What was received of one is never shown as another's.
+    // Values of one station must never be shown for another.
     device.misbehave({.error_code = 3}, "get_station_data");
     receive("get_station_identifiers", {97});
     const QStringList nothing = {"---", "---", "---", "---", "---", "---", "---", "---"};

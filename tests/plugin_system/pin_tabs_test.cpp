@@ -133,7 +133,7 @@ TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     EXPECT_TRUE(bench.take_written(pins).empty());
     make_change(tab, {"combo_channel", "0"});
     EXPECT_EQ(selected(tab, "combo_direction"), "Output");
-    tab->stop_plugin(); // which asks no more
+    tab->stop_plugin(); // stops the retries
     bench.finish_calls();
     EXPECT_GE(refused, 1);
     EXPECT_EQ(tab->error_count(), refused);
@@ -160,7 +160,7 @@ TEST(Pins, SaveWhatIsEnteredEachTime) {
         pins.set(levels, 0);
         PluginBase *tab = bench.open("abc");
         bench.finish_calls();
-        // So that a level from before comes after each "Save".
+        // Delays the answers, so that a stale level arrives after each "Save".
         pins.misbehave({.delay = 50ms}, levels);
         pins.misbehave({.delay = 55ms}, configuration);
         make_change(tab, {"combo_value", "High"});

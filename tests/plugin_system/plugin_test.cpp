@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// Notes what its hooks are called for.
+// Logs the calls of its hooks, and its signals.
 class RecordingTab : public PluginBase {
 public:
     RecordingTab(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -71,7 +71,7 @@ TEST(Plugin, FollowsTheMainWindowThroughItsStates) {
     tab.stop_plugin();
     EXPECT_THAT(events(), ElementsAre()) << "it had stopped already";
 
-    // Lost connection: the tab waits until the window resumes it.
+    // While the connection is lost, the tab waits until the main window resumes it.
     bench.simulator.refuse_connections(true);
     bench.simulator.close_connections();
     ASSERT_TRUE(
@@ -179,7 +179,7 @@ TEST(COMCUPlugin, RunsOnlyWhileTheFirmwareDoes) {
     COMCUBootloader notice(tab->device_info());
     tab->widget_bootloader = &notice;
 
-    // What is read is written back.
+    // The LED configuration that was read is written back.
     EXPECT_EQ(bench.next_request(device, "set_status_led_config"),
               QuorbletDualButtonV2::STATUS_LED_CONFIG_SHOW_HEARTBEAT);
     EXPECT_TRUE(bench.next_request(device, "get_button_state"));
@@ -247,7 +247,7 @@ TEST(COMCUPlugin, ResetRemovesTheTabFirst) {
 
 TEST(DualButton, ShowsAndSwitchesBothSides) {
     TabBench bench;
-    // Both generations show the same; the first one calls, the second one is polled.
+    // Both generations show the same. The first one sends callbacks, the second one is polled.
     for (const bool second : {false, true}) {
         SCOPED_TRACE(second);
         auto &device = second ? bench.simulator.plug<QuorbletDualButtonV2>("abd")
@@ -282,7 +282,7 @@ TEST(DualButton, KeepsTheOtherLEDAsItIs) {
     const auto on = tab->findChildren<QPushButton *>("button_led_on");
     EXPECT_TRUE(bench.wait_for([&] { return on[0]->isEnabled(); })) << "a lost answer is asked for again";
 
-    // What was read before the click comes after it.
+    // A read from before the click is answered after it.
     tab->stop_plugin();
     device.misbehave({.delay = 100ms, .requests = 1}, "get_led_state");
     tab->start_plugin();

@@ -72,7 +72,7 @@ TEST(Relays, ShowTheirStateAfterASwitchThatCameWhileItWasRead) {
     bench.finish_calls();
     EXPECT_EQ(button->text(), "Switch Off");
 
-    // A switch that fails isn't shown as done.
+    // A failed switch isn't shown as done.
     relay.misbehave({});
     relay.answer("set_state", [] { throw Refusal{3}; });
     button->click();

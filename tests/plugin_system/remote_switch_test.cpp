@@ -18,7 +18,7 @@ Calls with_repeats(int repeats, const std::string &function, const json &values)
     return {{"set_repeats", repeats}, {function, values}};
 }
 
-// A click locks its buttons for a while, so each case clicks each row of them only once.
+// A click disables its row of buttons for a while, so each case clicks each row only once.
 TabCase make_case(const std::string &kind, const std::string &switch_a, int address_of_all) {
     return {kind,
             {},
@@ -96,7 +96,7 @@ TEST(RemoteSwitches, UnlockAlsoWhenTheEndIsNotHeard) {
         };
         start_again();
         EXPECT_FALSE(on->isEnabled()) << "the module is still sending";
-        device.cancel("code"); // as if it had told its end while there was no connection
+        device.cancel("code"); // as if it had finished while there was no connection
         start_again();
         EXPECT_TRUE(bench.wait_for([&] { return on->isEnabled(); }));
 
@@ -132,13 +132,13 @@ TEST(RemoteSwitchV2, LogsEachNewInputOnce) {
         const size_t before = module.requests(getter).size();
         return bench.wait_for([&] { return module.requests(getter).size() > before + 2; });
     };
-    ASSERT_TRUE(polled("get_remote_status_b")); // the first is only remembered
-    // It was the module's own choice that is sent back.
+    ASSERT_TRUE(polled("get_remote_status_b")); // the first input isn't logged
+    // The configuration that was read from the module is written back.
     EXPECT_EQ(bench.take_written(module),
               (Calls{{"set_remote_configuration",
                       {{"remote_type", 1}, {"minimum_repeats", 3}, {"callback_enabled", true}}}}));
 
-    module.set("get_remote_status_b", {99, 7, 0, 0, 3}); // not enough
+    module.set("get_remote_status_b", {99, 7, 0, 0, 3}); // not logged: 3 repeats don't exceed the minimum
     ASSERT_TRUE(polled("get_remote_status_b"));
     module.set("get_remote_status_b", {99, 7, 0, 0, 4});
     ASSERT_TRUE(polled("get_remote_status_b"));

@@ -14,13 +14,13 @@ const TabCase CASES[] = {
      {{"spin_frame_duration_ms", 32768, {{"set_frame_duration", 32768}}}}},
 };
 
-// The tab of a matrix that shows a frame only when the test says so.
+// The tab of a matrix that starts a new frame only in tell_and_take_frame().
 class RGBLEDMatrix : public testing::Test {
 protected:
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
     void draw(int x, int y, Qt::MouseButton button) { QTest::mouseClick(canvas, button, {}, {x * 35 + 2, y * 35 + 2}); }
 
-    // The colour of each LED that is lit in the frame that arrives next.
+    // The colours of the lit LEDs, by index. next_frame() waits for the next frame.
     using Lights = std::map<int, QString>;
     Lights next_frame() {
         std::vector<json> planes;
@@ -41,7 +41,7 @@ protected:
     }
 
     PluginBase *open() {
-        matrix.on_change("get_frame_duration", [] {}); // otherwise frames begin with it
+        matrix.on_change("get_frame_duration", [] {}); // otherwise, setting it would start simulated frames
         return bench.open("abc");
     }
 

@@ -6,12 +6,12 @@ json color(int r, int g, int b) {
     return {{"r", r}, {"g", g}, {"b", b}};
 }
 
-// Whichever controls are used, the others follow, and the LED gets each colour once.
+// The other controls follow each change, and the LED gets each colour once.
 const std::vector<Change> CHANGES = {
     {"button_red", nullptr, {{"set_rgb_value", color(255, 0, 0)}}, {"0", "255", "128"}},
     {"spin_h", 120, {{"set_rgb_value", color(1, 255, 1)}}, {"120"}},
     {"slider_b", 100, {{"set_rgb_value", color(1, 255, 100)}}, {"143"}},
-    {"button_black", nullptr, {{"set_rgb_value", color(0, 0, 0)}}, {"143"}}, // a grey leaves the hue
+    {"button_black", nullptr, {{"set_rgb_value", color(0, 0, 0)}}, {"143"}}, // greys keep the previous hue
     {"spin_l", 60, {{"set_rgb_value", color(60, 60, 60)}}, {"143", "60"}},
     {"spin_h", -1, {{"set_rgb_value", color(60, 60, 60)}}, {"-1"}},
     {"spin_s", 255, {{"set_rgb_value", color(60, 60, 60)}}, {"-1"}},

@@ -22,7 +22,7 @@ json counter(int from, int to, int increment, int length) {
     return {{"value_from", from}, {"value_to", to}, {"increment", increment}, {"length", length}};
 }
 
-// Counters that could never end start nothing.
+// Counters that would never end aren't started.
 std::vector<Change> counters() {
     return {{"spin_to", 10, {}},           {"spin_increment", 1, {}},
             {"button_start", nullptr, {}}, {"spin_length_ms", 60'000, {}},
@@ -115,11 +115,11 @@ TEST(SegmentDisplays, FollowTheCounterUntilItHasFinished) {
                 make_change(tab, change);
         };
 
-        display.misbehave({.delay = 150ms}, "get_segments"); // longer than it takes until the next question
+        display.misbehave({.delay = 150ms}, "get_segments"); // longer than the polling period
         start(9999, 60'000);
-        EXPECT_TRUE(bench.wait_for([&] { return lit("button_digit_4_top"); })); // 0
+        EXPECT_TRUE(bench.wait_for([&] { return lit("button_digit_4_top"); })); // shows 0
 
-        // While a display is slow, one read waits for its answer.
+        // While the display is slow, at most one read is pending.
         bench.finish_calls();
         display.misbehave({.delay = 2s}, "get_segments");
         const size_t answered = display.requests("get_segments").size();

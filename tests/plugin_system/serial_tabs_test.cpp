@@ -93,7 +93,7 @@ struct SerialTab : TabBench {
     }
 
     SimulatedDevice &device;
-    const std::string write; // the function
+    const std::string write; // name of the device's write function
     PluginBase *tab = nullptr;
     QComboBox *input = nullptr;
     QPlainTextEdit *text = nullptr;
@@ -162,7 +162,7 @@ TEST_P(RS232Tabs, SendWhatWasTypedAndShowWhatComesBack) {
     bench.open();
     bench.enter("at");
     EXPECT_TRUE(bench.input->currentText().isEmpty());
-    bench.enter("AT"); // not the line of the history that differs only in its case
+    bench.enter("AT"); // must not be completed to "at" from the history
     EXPECT_TRUE(bench.shows("at\nAT\n"));
 
     make_change(bench.tab, {"combo_line_ending", "Hex:"});
@@ -213,7 +213,7 @@ TEST_P(SerialTabs, LeaveTheReadCallbackAsTheyFoundIt) {
         bench.finish_calls();
         EXPECT_EQ(bench.device.get("is_read_callback_enabled"), enabled);
 
-        bench.tab->start_plugin(); // left before the module has answered
+        bench.tab->start_plugin(); // the tab is left before the module has answered
         bench.tab->stop_plugin();
         bench.finish_calls();
         EXPECT_EQ(bench.device.get("is_read_callback_enabled"), enabled);
@@ -280,7 +280,7 @@ TEST(RS232V2Tab, CountsBrokenStreams) {
     const std::string chunk(60, 'x');
     for (int stream = 0; stream < 2; ++stream) {
         bench.device.callback("CALLBACK_READ_LOW_LEVEL", {180, 0, chunk});
-        bench.device.callback("CALLBACK_READ_LOW_LEVEL", {180, 120, chunk}); // the one between is lost
+        bench.device.callback("CALLBACK_READ_LOW_LEVEL", {180, 120, chunk}); // the chunk between them is lost
     }
     bench.device.callback("CALLBACK_READ", "after it");
     EXPECT_TRUE(bench.shows("after it"));
@@ -324,7 +324,7 @@ TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
     make_change(bench.tab, {"button_clear_history"});
     make_change(bench.tab, {"combo_encoding", "Raw (Hex Bytes)"});
     EXPECT_EQ(history(), QStringList());
-    bench.enter("xyz 00 7f a"); // no digits, so nothing gets into the field
+    bench.enter("xyz 00 7f a"); // not hexadecimal, so the field stays empty
     bench.enter("00 7f a");
     const auto *hex_view = bench.tab->findChild<QHexeditWidget *>();
     EXPECT_TRUE(TabBench::wait_for([&] { return hex_view->allBytes() == QByteArray("\0\x7f\x0a", 3); }));
@@ -375,7 +375,7 @@ TEST(RS485Tab, ShowsWhatTheModuleMadeOfTheConfiguration) {
     bench.device.set("get_modbus_configuration", {17, 1'000});
     bench.device.set("get_mode", 2);
     bench.open();
-    make_change(bench.tab, {"spin_slave_address", 250}); // reserved
+    make_change(bench.tab, {"spin_slave_address", 250}); // a reserved address
     make_change(bench.tab, {"button_save_configuration"});
     expect_shown(bench.tab, {"17"});
 }

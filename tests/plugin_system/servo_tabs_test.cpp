@@ -30,7 +30,7 @@ Call servo_v2_call(const std::string &function, int output, const json &values) 
 }
 
 const TabCase CASES[] = {
-    // The sliders and the check box write back what they are told, the other fields don't.
+    // The sliders and the check box write back the values that were read, the other fields don't.
     {"servo",
      {{"get_position", 1000},
       {"get_velocity", 5000},
@@ -200,14 +200,14 @@ TEST_F(ServoTab, AHalfTypedPositionMovesNothing) {
     device->misbehave({.delay = 20ms});
     change("combo_servo", "Servo 1");
     ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
-    type("spin_position", "9"); // the limits are still to come, and lie above it
+    type("spin_position", "9"); // the limits haven't been read yet, and lie above it
     EXPECT_THAT(take_written(), IsEmpty());
     QTest::keyClicks(find<QSpinBox>("spin_position"), "00\r");
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 1, {{"position", 900}})));
 
     type("spin_degree_min", "40");
     tab->pause_plugin();
-    emit find<QSpinBox>("spin_degree_min")->editingFinished(); // the focus goes with the connection
+    emit find<QSpinBox>("spin_degree_min")->editingFinished(); // a lost connection takes the focus away
     tab->resume_plugin();
     EXPECT_THAT(take_written(), IsEmpty());
     EXPECT_EQ(find<QSpinBox>("spin_degree_min")->value(), 500);
@@ -218,7 +218,7 @@ TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {
     tab->stop_plugin();
     device->misbehave({.delay = 100ms}, "get_pulse_width");
     tab->start_plugin();
-    type("spin_pulse_width_min", "2200\r"); // waits for a maximum above it
+    type("spin_pulse_width_min", "2200\r"); // held back until the maximum is above it
     EXPECT_THAT(take_written(), IsEmpty());
     type("spin_pulse_width_max", "2400\r");
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_pulse_width", 0, {{"min", 2200}, {"max", 2400}})));
@@ -242,7 +242,7 @@ TEST_F(ServoTab, WhatWaitsGoesToTheOutputThatItWasMeantFor) {
     device->set("get_position", 700, 5);
     device->misbehave({.delay = 300ms}, "get_period");
     change("combo_servo", "Servo 5");
-    EXPECT_TRUE(bench.wait_for([&] { return position() == 700; })); // the period hasn't come yet
+    EXPECT_TRUE(bench.wait_for([&] { return position() == 700; })); // the period hasn't been read yet
     EXPECT_FALSE(find<QSpinBox>("spin_period")->isEnabled());
     change("spin_position", 800);
     change("combo_servo", "Servo 6");

@@ -51,7 +51,7 @@ TEST(Settings, NothingIsWrittenBeforeTheDeviceHasAnswered) {
     hall.edge_type->setCurrentIndex(2);
     EXPECT_THAT(hall.take_written(), IsEmpty()) << "the debounce period would be the form's";
 
-    // The lost answer is asked for again.
+    // The failed read is retried.
     hall.device.misbehave({}, "get_edge_count_config");
     EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->isEnabled(); }));
     EXPECT_EQ(hall.debounce->value(), 50);
@@ -68,18 +68,18 @@ TEST(Settings, AModuleInItsBootloaderIsNotAskedAgain) {
     bench.finish_calls();
     const size_t asked = device.requests("get_heater_configuration").size();
     const size_t polled = device.requests("get_bootloader_mode").size();
-    // A second lies between two polls, and between a lost answer and the next question.
+    // Both the polling period and the delay before a retry are one second.
     ASSERT_TRUE(bench.wait_for([&] { return device.requests("get_bootloader_mode").size() == polled + 2; }));
     EXPECT_EQ(device.requests("get_heater_configuration").size(), asked);
 }
 
 TEST(Settings, OnlyChangesAreWritten) {
     HallEffect hall;
-    hall.device.set("get_edge_count_config", {{"edge_type", 7}, {"debounce", 50}}); // newer firmware, perhaps
+    hall.device.set("get_edge_count_config", {{"edge_type", 7}, {"debounce", 50}}); // a type from newer firmware
     hall.open();
     hall.bench.finish_calls();
     EXPECT_EQ(hall.edge_type->currentIndex(), -1);
-    emit hall.debounce->editingFinished(); // as when Tab leaves it
+    emit hall.debounce->editingFinished(); // as when Tab leaves the field
     EXPECT_THAT(hall.take_written(), IsEmpty());
     hall.debounce->setValue(51);
     emit hall.debounce->editingFinished();
@@ -129,7 +129,7 @@ TEST(Settings, ALostConnectionFinishesNoNumber) {
     hall.debounce->selectAll();
     QTest::keyClicks(hall.debounce, "12");
     hall.tab->pause_plugin();
-    hall.bench.tabs.setCurrentIndex(0); // which takes the focus away
+    hall.bench.tabs.setCurrentIndex(0); // takes the focus away
     EXPECT_FALSE(hall.debounce->hasFocus());
     hall.tab->resume_plugin();
     EXPECT_THAT(hall.take_written(), IsEmpty());
@@ -196,7 +196,7 @@ TEST(Settings, AWidgetCanBeUsedWhileNobodyForbidsIt) {
     EXPECT_TRUE(spin.isEnabled());
 }
 
-// access() hands the fields of a getter to the setter by their place, so they have to mean the same there.
+// access() passes the fields of a getter to the setter by position, so both must have them in the same order.
 TEST(Settings, GettersAndSettersNameTheirValuesInTheSameOrder) {
     const auto split = [](std::string_view form) {
         return QString::fromUtf8(form.data(), int(form.size())).split(' ', Qt::SkipEmptyParts);
@@ -218,7 +218,7 @@ TEST(Settings, GettersAndSettersNameTheirValuesInTheSameOrder) {
             const QStringList arguments = split(getter.request), values = split(getter.response);
             const QStringList written = split(setter->request);
             if (values.size() < 2 || types(written) != types(arguments + values) ||
-                kind->class_name == "QuorbletIO4") // whose setter takes a mask of pins where the getter takes one
+                kind->class_name == "QuorbletIO4") // its setter takes a mask of pins, its getter one pin
                 continue;
             ++pairs;
             EXPECT_EQ(written, arguments + values) << kind->class_name << " " << getter.name;

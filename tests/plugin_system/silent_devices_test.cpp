@@ -4,8 +4,8 @@
 
 #include "tests/support/tab_bench.h"
 
-// Thirty tabs whose devices don't answer any more, all of them open and polling. Their calls wait for an hour, and so
-// would everything that had to wait for them.
+// Thirty open tabs poll devices that have stopped answering. Their calls time out only after an hour, and anything that
+// had to wait for them would be blocked as long.
 TEST(SilentDevices, ThirtyOfThemHoldUpNobodyElse) {
     TabBench bench;
     SimulatedDevice &live = bench.simulator.plug("hall_effect", "abc");
@@ -34,8 +34,8 @@ TEST(SilentDevices, ThirtyOfThemHoldUpNobodyElse) {
         debounce->setValue(debounce->value() % 200 + 1);
         emit debounce->editingFinished();
         EXPECT_NO_THROW(live.wait_for_request("set_edge_count_config"));
-        QTest::qWait(100); // while ever more timers ask
+        QTest::qWait(100); // lets more timers queue calls
     }
     for (const std::string &uid : uids)
-        QuorbletUnknown(uid, bench.ipcon); // replaces the device's object, which ends its calls
+        QuorbletUnknown(uid, bench.ipcon); // replaces the tab's device object, which ends its calls
 }

@@ -2,10 +2,9 @@
 
 #include "support/tab_bench.h"
 
-// Over a slow link a tab asks for many things, and some of them take many requests. What the user does must not wait
-// for them.
+// Over a slow link, a tab queues many reads, some of which take many requests. User commands must not wait for them.
 TEST(SlowLink, WhatTheUserDoesComesNext) {
-    constexpr int BEFORE_IT = 12; // requests; more than a few only come while this computer is busy
+    constexpr int BEFORE_IT = 12; // requests; only a busy computer sends more than a few first
     for (const char *kind : {"silent_stepper_v2", "performance_dc", "industrial_dual_relay", "energy_monitor", "dmx",
                              "lcd_128x64", "e_paper_296x128", "thermal_imaging", "led_strip_v2"}) {
         SCOPED_TRACE(kind);

@@ -57,7 +57,7 @@ TEST(SoundPressureLevelTab, ShowsTheSpectrumWithSlowlyFallingPeaks) {
     tab->findChild<QCheckBox *>("check_slow_spectrum_decay")->click();
     EXPECT_THAT(show(1414)[1], is_point(80, 60));
 
-    // Each size spans the same frequencies.
+    // The spectrum covers the same frequencies for every FFT size.
     device.callback("CALLBACK_SPECTRUM", std::vector<int>(64, 2));
     EXPECT_TRUE(TabBench::wait_for([&] { return curve.size() == 64; }));
     EXPECT_THAT(curve.back(), is_point(20'160, 3.01));

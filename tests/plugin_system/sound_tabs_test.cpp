@@ -156,7 +156,7 @@ TEST(PiezoSpeaker, EndsTheScaleWithTheConnection) {
     tab->pause_plugin();
     bench.finish_calls();
     const size_t played = speaker.requests("beep").size();
-    QTest::qWait(100); // four tones
+    QTest::qWait(100); // the time of four tones
     EXPECT_EQ(speaker.requests("beep").size(), played);
 }
 

@@ -10,14 +10,14 @@
 
 #include "tests/support/tab_bench.h"
 
-// The test that most device tabs need, as a table:
+// Table-driven test that most device tabs use:
 //
 //     const TabCase CASES[] = {
 //         {"voltage", {{"get_voltage", 12080}}, {"Voltage: 12.080 V"}},
 //     };
 //     INSTANTIATE_TEST_SUITE_P(Electrical, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-// What a user does in the tab, and what the device is told.
+// An action of the user in the tab, with the calls that the device must get and the texts that must be shown then.
 struct Change {
     std::string control; // object name
     json value; // text of a combo box's item or line edit, number of a spin box or slider, state of a check box; null
@@ -26,9 +26,9 @@ struct Change {
     QStringList shown = {};
 };
 
-// One tab: what its device answers, what is shown then, what opening the tab writes, and what changes write.
+// A device tab: the answers of its device, the texts shown for them, the calls written when it opens, and actions.
 struct TabCase {
-    std::string kind; // url part
+    std::string kind; // as in DeviceClass::url_part
     std::vector<TabBench::Call> answers;
     QStringList shown;
     std::vector<TabBench::Call> written_at_start = {};
@@ -50,6 +50,6 @@ inline std::string tab_case_name(const testing::TestParamInfo<TabCase> &info) {
            std::to_string(firmware[2]);
 }
 
-// Waits until the visible labels, buttons, combo boxes, spin boxes and line edits of the window have these texts.
+// Waits until the labels, buttons, combo boxes, spin boxes and line edits of the window show all of these texts.
 void expect_shown(const QWidget *window, const QStringList &expected);
 void make_change(QWidget *window, const Change &change);

@@ -12,7 +12,7 @@ namespace {
 
 using Call = TabBench::Call;
 
-constexpr int RANDOM_TRANSFER = 1; // a way to send images that the tab doesn't use
+constexpr int RANDOM_TRANSFER = 1; // an image transfer mode that the tab doesn't use
 
 class ThermalImagingTab : public testing::Test {
 protected:
@@ -96,7 +96,7 @@ TEST_F(ThermalImagingTab, TakesTheStreamAndGivesItBack) {
     EXPECT_THAT(bench.take_written(device), ElementsAre(Call("set_image_transfer_config", 3)));
     EXPECT_TRUE(tab->findChild<QWidget *>("group_high_contrast_image_configuration")->isHidden());
 
-    // The detached window goes on while the tab is left, and what was there before the tab is not forgotten.
+    // The detached window keeps streaming while the tab is left. Closing it restores the original transfer mode.
     tab->findChild<QPushButton *>("button_detach_thermal_image")->click();
     tab->stop_plugin();
     tab->start_plugin();
@@ -119,7 +119,7 @@ TEST_F(ThermalImagingTab, ShowsTheRangeOfTemperatureImages) {
         bench.next_request(device, "get_statistics");
         bench.finish_calls();
     };
-    // The first two may still be of an older setting.
+    // The first two images may still be from an earlier setting.
     for (int i = 0; i < 2; ++i) {
         send("CALLBACK_TEMPERATURE_IMAGE", temperatures(29'315, 31'315));
         EXPECT_EQ(text("temperature_min"), "");
@@ -173,7 +173,7 @@ TEST_F(ThermalImagingTab, RegionsAreSelectedOnTheImage) {
     drag({1, 1}, {5, 5});
     EXPECT_THAT(bench.take_written(device), IsEmpty()) << "nothing is selected unless asked for";
 
-    // The region of the automatic gain goes with its other settings.
+    // The region of the automatic gain control is written together with its other settings.
     in_group<QToolButton>("group_high_contrast_image_configuration", "button_select")->click();
     drag({10, 20}, {30, 40});
     EXPECT_THAT(bench.take_written(device),

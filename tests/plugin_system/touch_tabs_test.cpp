@@ -10,7 +10,7 @@ json all_but(std::initializer_list<int> inputs) {
 }
 
 const TabCase CASES[] = {
-    // Each box that changes writes all of them as they stand at that moment.
+    // Each check box that changes when it is filled writes all of them as they are then.
     {"multi_touch",
      {{"get_electrode_config", 0b1001111111111}, {"get_electrode_sensitivity", 100}},
      {"100", "Proximity"},

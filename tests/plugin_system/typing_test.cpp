@@ -17,9 +17,9 @@
 #include "plugin_system/parts/settings.h"
 #include "widgets/controls.h"
 
-// A field belongs to the user from the first key until the editing ends, whatever the device and others do meanwhile.
-// The user, the device and another program take their turns at random; each step is one of them, and nothing waits for
-// a clock.
+// Tests that a field belongs to the user from the first key until editing ends, whatever the device and other programs
+// do meanwhile. Each step is a random action of the user, the device or another program. The test triggers all timers
+// itself, so nothing depends on real time.
 
 namespace {
 
@@ -29,7 +29,7 @@ struct Pair {
     int &operator[](size_t field) { return field == 0 ? first : second; }
 };
 
-// A device whose calls go on only when the test lets them: first they reach it, then they return.
+// A device whose calls block until the test lets them go on: before they reach the device, and before they return.
 class SlowDevice {
 public:
     Access<Pair> access() {
@@ -116,14 +116,14 @@ public:
         if (when == WriteWhen::saved)
             layout->addWidget(save_ = settings_->save_button("Save"));
         for (QTimer *timer : tab_.findChildren<QTimer *>())
-            timer->setInterval(std::chrono::hours(1)); // time passes when the play says so
+            timer->setInterval(std::chrono::hours(1)); // let_time_pass() triggers them instead
         for (size_t i = 0; i < 2; ++i)
             allowed_[i] = {0, device_.values()[i]};
         come_back();
     }
 
     ~Play() {
-        tab_.stop_plugin(); // it may just have asked again for a lost answer, and would do so later
+        tab_.stop_plugin(); // otherwise it might retry a lost read later
         wait_for_device();
         answer_all();
     }
@@ -170,9 +170,9 @@ private:
 
     void note(const std::string &what) { log += what + ", "; }
 
-    // What the user does.
+    // Actions of the user.
 
-    // A digit of a number, or a step with the arrow keys.
+    // Types a digit of a number, or steps up with the arrow key.
     void type() {
         if (!tab_.is_started() || !spins_[field_]->isEnabled())
             return;
@@ -198,7 +198,7 @@ private:
 
     bool writes_steps() const { return field_ == 0 && (when_ == WriteWhen::each_step || when_ == WriteWhen::gathered); }
 
-    // From now on the device has to get the number. If it is the one that was shown, there is nothing to write.
+    // Expects that the device ends up with number. If number was already shown, nothing has to be written.
     void mean(int number, int shown) {
         allowed_[field_].insert(number);
         expected_[field_] = number != shown ? std::optional(number) : std::nullopt;
@@ -258,7 +258,7 @@ private:
         wait_for_device();
     }
 
-    // What happens meanwhile.
+    // Other events.
 
     void lose_connection() {
         if (!tab_.is_started())
@@ -303,7 +303,7 @@ private:
         if (!device_.has_call())
             return;
         note(lost ? "a call is lost" : "a call goes on");
-        if (lost) { // perhaps a write; the user hears of that
+        if (lost) { // may have been a write, whose failure is reported
             expected_ = {};
             may_differ_ = true;
         }
@@ -311,7 +311,7 @@ private:
         wait_for_device();
     }
 
-    // Until a call stands before the device or its answer, or there is none, not even one that follows from the last.
+    // Waits until a call is blocked in the device, or no call is left, including those that follow from the last one.
     void wait_for_device() {
         for (int round = 0; round < 2 && !device_.has_call(); ++round) {
             const auto idle = std::make_shared<bool>(false);
@@ -321,7 +321,7 @@ private:
                 std::this_thread::yield();
             }
         }
-        QCoreApplication::processEvents(); // what came back before
+        QCoreApplication::processEvents(); // handles results that have arrived
     }
 
     void answer_all() {
@@ -329,7 +329,7 @@ private:
             go_on(false);
     }
 
-    // What has to hold.
+    // Expectations.
 
     void check() {
         for (size_t i = 0; i < 2; ++i) {
@@ -377,15 +377,15 @@ private:
     SettingsGroup<Pair> *settings_;
     QPushButton *save_ = nullptr;
 
-    size_t field_ = 0; // that the user is in
+    size_t field_ = 0; // the one that the user is in
     bool is_typing_ = false;
-    std::string entered_; // there
+    std::string entered_; // text typed into it so far
     bool steps_ = false;
-    int before_ = 0;                             // what it showed before
-    bool may_differ_ = false;                    // since the tab has asked
-    std::array<std::set<int>, 2> allowed_;       // what the device may get
+    int before_ = 0;                             // its value before editing
+    bool may_differ_ = false;                    // the device may have changed since the last read
+    std::array<std::set<int>, 2> allowed_;       // values that the device may get
     std::array<std::optional<int>, 2> unsaved_;  // finished, but not saved
-    std::array<std::optional<int>, 2> expected_; // what it has to have in the end
+    std::array<std::optional<int>, 2> expected_; // values that the device must have in the end
 };
 
 class Typing : public testing::TestWithParam<std::tuple<WriteWhen, WriteBack>> {

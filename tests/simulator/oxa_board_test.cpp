@@ -22,7 +22,7 @@ constexpr int NEW_FILE = QuorbOXA::FILE_FLAG_WRITE_ONLY | QuorbOXA::FILE_FLAG_CR
 struct OXABoardTest : testing::Test {
     OXABoardTest() {
         connection.connect("127.0.0.1", simulator.port());
-        connection.set_timeout(20); // on a busy machine
+        connection.set_timeout(20); // for busy machines
         session = oxa.create_session(60).session_id;
         oxa.register_callback(QuorbOXA::CALLBACK_ASYNC_FILE_READ,
                               [this](uint16_t, uint8_t code, const auto &buffer, uint8_t length) {
@@ -73,7 +73,7 @@ struct OXABoardTest : testing::Test {
                                  open("/dev/null").file_id, out, errors, session);
     }
 
-    // That purging a program asks for.
+    // Returns the cookie that is required to purge a program.
     static int cookie(const std::string &identifier) {
         return std::accumulate(identifier.begin(), identifier.end(), 0);
     }
@@ -161,7 +161,7 @@ TEST_F(OXABoardTest, OpensFilesOfItsFolder) {
     const auto null = open("/dev/null");
     EXPECT_EQ(oxa.get_file_info(null.file_id, session).type, QuorbOXA::FILE_TYPE_CHARACTER);
 
-    // Nothing leads out of the folder.
+    // No path leads out of the board's folder.
     std::filesystem::create_symlink("/etc/hostname", board.folder() / "tmp/link");
     for (const char *name : {"/tmp/link", "/../../../../etc/hostname"})
         EXPECT_EQ(read(open(name).file_id), board.read_file("/etc/hostname")) << name;
@@ -205,7 +205,7 @@ TEST_F(OXABoardTest, ReportsAsynchronousReads) {
     EXPECT_EQ(oxa.abort_async_file_read(file), QuorbOXA::ERROR_CODE_INVALID_OPERATION);
 
     board.write_file("/tmp/data", std::string(60 * 500, 'x'));
-    oxa.read_file_async(file, 1'000'000); // in several bursts, from where the last one ended
+    oxa.read_file_async(file, 1'000'000); // continues after the last read, in several bursts
     size_t length = 150;
     for (Read part = reads.take(); !part.second.empty(); part = reads.take())
         length += part.second.size();
@@ -264,7 +264,7 @@ struct OXAProcessTest : OXABoardTest {
     int pipe(int length = 0) const {
         return oxa.create_pipe(QuorbOXA::PIPE_FLAG_NON_BLOCKING_READ, length, session).file_id;
     }
-    // Without the time, which nobody can foretell.
+    // Returns the state without its time, which isn't predictable.
     State state(int process) const {
         const auto state = oxa.get_process_state(process);
         return {state.state, state.exit_code};
@@ -355,7 +355,7 @@ struct OXAProgramTest : OXABoardTest {
                               [this](uint16_t) { scheduler_changes.put(true); });
         oxa.register_callback(QuorbOXA::CALLBACK_PROGRAM_PROCESS_SPAWNED, [this](uint16_t) { starts.put(true); });
     }
-    ~OXAProgramTest() override { oxa.clear_callbacks(); } // before what they fill goes
+    ~OXAProgramTest() override { oxa.clear_callbacks(); } // before the members that the callbacks use are destroyed
 
     void set_command(const std::string &executable) const {
         EXPECT_EQ(oxa.set_program_command(program, string(executable), list({"loud"}), list({}), string(".")), 0);
@@ -477,7 +477,7 @@ TEST_F(OXAProgramTest, WaitsForCron) {
 
 TEST_F(OXAProgramTest, KnowsProgramsFromTheStart) {
     const int list = oxa.get_programs(session).programs_list_id;
-    std::map<std::string, int> states; // or the error code
+    std::map<std::string, int> states; // or error codes
     for (int i = 0; i < oxa.get_list_length(list).length; ++i) {
         program = oxa.get_list_item(list, i, session).item_object_id;
         const auto process = oxa.get_last_spawned_program_process(program, session);
@@ -495,7 +495,7 @@ struct OXASandboxTest : OXAProcessTest {
         connection.register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int) { disconnected.put(true); });
     }
 
-    // What a script prints that is written onto the board first.
+    // Writes a script onto the board, runs it and returns its output.
     std::string run(const std::string &script, const std::vector<std::string> &arguments = {}, State end = {3, 0}) {
         board.write_file("/usr/local/scripts/script", script, 0755);
         EXPECT_EQ(spawn("/usr/local/scripts/script", arguments, out, errors).error_code, 0);

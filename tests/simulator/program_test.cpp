@@ -8,7 +8,7 @@
 
 namespace {
 
-// The next whole line, or nothing when the program has no more to say.
+// Returns the next complete line, or an empty one if the program prints no more.
 QByteArray read_line(QProcess &program, QProcess::ProcessChannel channel = QProcess::StandardError) {
     program.setReadChannel(channel);
     while (!program.canReadLine() && program.waitForReadyRead(10'000)) {
@@ -16,7 +16,7 @@ QByteArray read_line(QProcess &program, QProcess::ProcessChannel channel = QProc
     return program.readLine().trimmed();
 }
 
-// The rest of the line that begins so.
+// Returns the rest of the next line with this beginning.
 QByteArray read_after(QProcess &program, const QByteArray &beginning) {
     for (;;) {
         const QByteArray line = read_line(program);
@@ -84,7 +84,7 @@ TEST(SimulatorProgram, TellsWhichKindsThereAre) {
         program.setProcessChannelMode(QProcess::MergedChannels);
         program.start(QUORBD_SIMULATOR, {"--port", "0", argument});
         ASSERT_TRUE(program.waitForFinished());
-        const QByteArray output = program.readAll().simplified(); // the list of kinds wraps anywhere
+        const QByteArray output = program.readAll().simplified(); // the list of kinds may wrap anywhere
         for (const char *kind : {" accelerometer ", " temperature_v2 "})
             EXPECT_TRUE(output.contains(kind)) << output.toStdString();
     }

@@ -42,7 +42,7 @@ public:
         send(packet);
     }
 
-    // The next packet as it comes, or nothing when the time is over or the daemon has closed the connection.
+    // Returns the next packet, or an empty one after a time-out or if the daemon has closed the connection.
     Bytes receive(int timeout_ms = 5000) {
         while (buffer_.size() < 8 || buffer_.size() < buffer_[4]) {
             pollfd wanted{socket_, POLLIN, 0};
@@ -58,7 +58,7 @@ public:
         return packet;
     }
 
-    // The answer to a request, callbacks left out.
+    // Sends a request and returns its answer. Skips callbacks.
     Bytes call(uint32_t uid, int function_id, const Bytes &payload = {}) {
         request(uid, function_id, payload);
         for (;;) {

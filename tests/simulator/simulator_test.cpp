@@ -34,7 +34,7 @@ struct SimulatorTest : testing::Test {
         simulator.wait_for([&] { return simulator.client_count() == 1; });
     }
 
-    // What a callback brings, in order. Owned by the handler too, as callbacks go on until the connection ends.
+    // Returns a queue of a callback's values. The handler shares it, because it runs until the connection ends.
     template <class... Values> static auto listen(const Device &device, Callback<Values...> callback) {
         auto inbox = std::make_shared<Inbox<std::tuple<Values...>>>();
         device.register_callback(callback, [inbox](Values... values) { inbox->put({values...}); });
@@ -48,7 +48,7 @@ struct SimulatorTest : testing::Test {
     IPConnection connection;
 };
 
-// Bytes that differ from each other and from any start value, and are valid as bools too.
+// Returns bytes that differ from each other and from all initial values, or 1 for a bool.
 Bytes make_pattern(std::string_view form) {
     Bytes pattern;
     for (uint8_t next = 33; !form.empty();) {
@@ -68,9 +68,9 @@ TEST(SimulatorProtocol, EveryFunctionOfEveryKindAnswersInItsForm) {
         simulator.plug(*kind, base58encode(++uid));
         for (auto functions : {kind->functions, kind->common_functions}) {
             for (const FunctionInfo &function : functions) {
-                if (function.name == "set_date_time" || // refused for the 0th of a month
+                if (function.name == "set_date_time" || // refuses day 0 of a month
                     (kind->url_part.starts_with("io") && kind->url_part.ends_with("_v2") &&
-                     function.name == "get_monoflop")) // refused for channels that are inputs
+                     function.name == "get_monoflop")) // refuses channels that are inputs
                     continue;
                 Bytes answer = client.call(uid, function.id, Bytes(size_t(payload_size(function.request))));
                 ASSERT_EQ(answer.size(), size_t(8 + payload_size(function.response))) << function.name;
@@ -95,7 +95,7 @@ TEST(SimulatorProtocol, GettersReturnWhatSettersWrote) {
             bool only_outputs =
                 kind->url_part.starts_with("io") && (setter.name == "set_value" || setter.name == "set_port");
             bool hidden = setter.name.starts_with("set_wifi2") && setter.name.ends_with("password");
-            // The pattern is no channel that there is, and no date.
+            // The pattern is neither an existing channel nor a valid date.
             bool limited = setter.name == "set_counter" || setter.name == "set_date_time";
             if (!setter.name.starts_with("set_") || !getter || only_outputs || hidden || limited ||
                 setter.name.ends_with("_low_level"))
@@ -205,7 +205,7 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
     QuorbletIndustrialDualAnalogInV2 analog_in("V1", connection);
     auto voltages = listen(analog_in, QuorbletIndustrialDualAnalogInV2::CALLBACK_VOLTAGE);
     simulator.set_callback_speed(10'000);
-    analog_in.set_voltage_callback_configuration(0, 60'000, false, 'i', 1, 5); // the channel is no voltage
+    analog_in.set_voltage_callback_configuration(0, 60'000, false, 'i', 1, 5); // the limits don't apply to the channel
     analog_in.set_voltage_callback_configuration(1, 60'000, false, '<', -100, 0);
     EXPECT_EQ(voltages->take(), std::tuple(1, -500));
     EXPECT_EQ(voltages->take(), std::tuple(1, -500));
@@ -223,7 +223,7 @@ TEST_F(SimulatorTest, FirstGenerationReportsChangesAndReachedThresholds) {
     light.set_illuminance_callback_threshold('o', 5, 10);
     EXPECT_EQ(values->take(), std::tuple(0));
     EXPECT_EQ(reached->take(), std::tuple(0));
-    EXPECT_EQ(reached->take(), std::tuple(0)); // as long as the condition holds
+    EXPECT_EQ(reached->take(), std::tuple(0)); // repeated while the condition holds
     simulated.set("get_illuminance", 7);
     EXPECT_EQ(values->take(), std::tuple(7));
     simulated.set("get_illuminance", 11);
@@ -247,7 +247,7 @@ TEST_F(SimulatorTest, SecretIsCheckedPerConnection) {
     intruder.set_auto_reconnect(false);
     intruder.register_callback(IPConnection::CALLBACK_DISCONNECTED, [&](int reason) { losses.put(reason); });
     intruder.connect("127.0.0.1", simulator.port());
-    intruder.set_timeout(1); // for the nonce, too
+    intruder.set_timeout(1); // enough to receive the nonce
     EXPECT_EQ(error_of([&] { intruder.authenticate("Secret"); }), Error::TIMEOUT);
     EXPECT_EQ(losses.take(), IPConnection::DISCONNECT_REASON_SHUTDOWN);
 }
@@ -284,7 +284,7 @@ TEST(SimulatorProtocol, PacketsAreSplitAndJoinedOnCommand) {
     uint32_t uid = uint32_t(base58decode("M1"));
     simulator.set_manners({.split_size = 5});
     int calls = 0;
-    do { // a client that was held up gets all pieces at once
+    do { // repeated, because a delayed client reads all pieces at once
         EXPECT_THAT(client.call(uid, 255), SizeIs(33));
     } while (client.reads() == ++calls && calls < 100);
     EXPECT_GT(client.reads(), calls);
@@ -315,7 +315,7 @@ TEST(SimulatorProtocol, ConnectionsBreakOnCommand) {
     simulator.wait_for([&] { return simulator.client_count() == 1; });
     simulator.send({0, 0, 0, 0, 8, 1, 0, 0});
     EXPECT_THAT(again.receive(), SizeIs(8));
-    again.send({0, 0, 0, 0, 3, 254, 0, 0}); // can't be a packet
+    again.send({0, 0, 0, 0, 3, 254, 0, 0}); // too short for a packet
     EXPECT_THAT(again.receive(), IsEmpty());
 }
 

@@ -5,7 +5,7 @@
 
 #include "bindings/error.h"
 
-// The code of the protocol error that the call throws, or 0.
+// Returns the code of the protocol error that the call throws, or 0.
 template <class Call> int error_of(Call call) {
     try {
         call();
@@ -15,7 +15,7 @@ template <class Call> int error_of(Call call) {
     return 0;
 }
 
-// The text of the exception that the call throws, or none.
+// Returns the message of the exception that the call throws, or an empty string.
 template <class Call> std::string message_of(Call call) {
     try {
         call();

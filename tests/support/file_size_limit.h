@@ -4,7 +4,7 @@
 
 #include "core/file_writing.h"
 
-// While this lives, files of this program can't grow beyond the limit, as if their disk were full.
+// Limits the size of the files that this process writes while the object exists, to simulate a full disk.
 class FileSizeLimit {
 public:
     explicit FileSizeLimit(rlim_t bytes) {

@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// What GoogleTest shows of a text that differs.
+// Lets GoogleTest print QStrings readably.
 inline void PrintTo(const QString &text, std::ostream *out) {
     *out << '"' << text.toStdString() << '"';
 }

@@ -13,7 +13,7 @@
 
 #include "support/soon.h"
 
-// A bus with a secret service of its own, which is unlocked and empty at first.
+// A private D-Bus session with a secret service, whose keyring is initially unlocked and empty.
 class SecretService {
 public:
     SecretService() {

@@ -4,8 +4,7 @@
 
 #include <QtTest>
 
-// Lets the event loop run until the condition is true. What a test waits for may take long on a busy machine; only one
-// that fails takes the whole time.
+// Runs the event loop until the condition is true. The time-out is for busy machines; only failing tests reach it.
 inline bool soon(const std::function<bool()> &condition) {
     return QTest::qWaitFor(condition, 60'000);
 }

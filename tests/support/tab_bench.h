@@ -17,7 +17,7 @@
 #include "simulator/simulator.h"
 #include "support/soon.h"
 
-// Device tabs against simulated devices, with a stand-in for the main window:
+// Runs device tabs with simulated devices and a stand-in for the main window:
 //
 //     TabBench bench;
 //     auto &buttons = bench.simulator.plug<QuorbletDualButton>("abc");
@@ -42,8 +42,8 @@ public:
         async_stop_thread();
     }
 
-    // Creates the tab of a plugged device, docks it and starts it. A module with a co-processor first has to tell that
-    // its firmware runs.
+    // Creates the tab of a plugged-in device, docks it and waits until it has started. A module with a co-processor
+    // first has to report that its firmware is running.
     PluginBase *open(const std::string &uid) {
         PluginBase *tab = add(uid);
         tabs.setCurrentWidget(tab->device_info()->tab_window);
@@ -55,7 +55,7 @@ public:
         return tab;
     }
 
-    // The same without starting it.
+    // Like open(), but doesn't start the tab.
     PluginBase *add(const std::string &uid) {
         const Identity identity = QuorbletUnknown(uid, ipcon).get_identity();
         auto info = make_device_info(identity.device_identifier, QString(QChar(identity.position)));
@@ -73,12 +73,12 @@ public:
         return tab;
     }
 
-    // As when the device is gone.
+    // Removes the tab, as when the device is unplugged.
     void close(const std::string &uid) { remove_device_tab(QString::fromStdString(uid)); }
 
     static bool wait_for(const std::function<bool()> &condition) { return soon(condition); }
 
-    // Lets everything happen that is on its way: queued calls, their callbacks, and what those send to the devices.
+    // Waits until all queued calls and their callbacks have run, and the devices have received what those sent.
     void finish_calls() {
         QStringList queues = {""};
         for (const auto &info : inventory().get_device_infos())
@@ -89,14 +89,14 @@ public:
                 async_call(&tabs, [] {}, [&] { --unfinished; }, Ignore{}, {.queue = queue, .can_wait = true});
             wait_for([&] { return unfinished == 0; });
         }
-        // Requests of one connection arrive in their order.
+        // The requests of a connection arrive in order, so all earlier ones have arrived before this one.
         const size_t seen = simulator.requests().size();
         ipcon.enumerate();
         simulator.wait_for([&] { return simulator.requests().size() > seen; });
     }
 
-    // Returns when the tabs have heard what the devices have told so far. Callbacks keep their order, but an answer may
-    // overtake them.
+    // Waits until the tabs have handled all callbacks sent so far, by requesting one more: callbacks arrive in order,
+    // but an answer may overtake them.
     void hear_callbacks() {
         const auto heard = std::make_shared<std::atomic<bool>>(false);
         ipcon.register_callback(IPConnection::CALLBACK_ENUMERATE, [heard](const Identity &, int) { *heard = true; });
@@ -105,7 +105,7 @@ public:
         QCoreApplication::processEvents();
     }
 
-    // The arguments of the next request to the function, while the window lives on. Nothing if none comes.
+    // Runs the event loop until the next request to the function. Returns its arguments, or nothing on time-out.
     std::optional<json> next_request(SimulatedDevice &device, const std::string &function) {
         size_t &seen = seen_[{&device, function}];
         std::vector<Request> requests;
@@ -115,7 +115,7 @@ public:
         return requests[seen++].values;
     }
 
-    // The text of the next message box, which it closes.
+    // Waits for the next message box, closes it and returns its text.
     QString take_message() {
         QMessageBox *box = nullptr;
         wait_for([&] { return (box = tabs.findChild<QMessageBox *>()) != nullptr; });
@@ -124,7 +124,7 @@ public:
         return text;
     }
 
-    // What configured the device since the last time. Its status LED is set by every tab that starts.
+    // take_written() returns the setter calls since the last time. Omits the status LED, which module tabs write back.
     using Call = std::pair<std::string, json>; // function and values
     std::vector<Call> take_written(SimulatedDevice &device) {
         std::vector<Call> calls;
@@ -142,7 +142,7 @@ public:
     IPConnection ipcon;
     PluginManager manager;
     LongTabWidget tabs;
-    QStringList log; // of what tabs asked the main window for
+    QStringList log; // requests of the tabs to the main window
 
 private:
     static Version to_version(const std::array<uint8_t, 3> &version) { return {version[0], version[1], version[2]}; }

@@ -76,7 +76,7 @@ TEST(Controls, AHiddenRowLeavesNoGapAndComesBackToItsPlace) {
     const int two_rows = height();
     add();
     show_row(rows[1], false);
-    add(); // while another one is out
+    add(); // while another row is hidden
     show_row(rows[2], false);
     EXPECT_EQ(height(), two_rows);
 

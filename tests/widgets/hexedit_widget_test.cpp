@@ -34,7 +34,7 @@ protected:
         return QApplication::clipboard()->text().toStdString();
     }
 
-    // The middle of a byte's first character in the hex column.
+    // Returns the center of a byte's first character in the hex column.
     QPoint hex(int row, int byte) const {
         return QPointF((9.75 + 0.5 + 3 * byte + 0.5) * cell, (row + 0.5) * line).toPoint();
     }
@@ -103,7 +103,7 @@ TEST_F(HexView, SelectsWithTheMouse) {
 
 TEST_F(HexView, ScrollsByRowsAndByBytes) {
     view.appendData(letters(30 * 16 - 3));
-    QApplication::processEvents(); // the scroll bars appear and disappear later
+    QApplication::processEvents(); // updates the visibility of the scroll bars
     EXPECT_EQ(view.verticalScrollBar()->maximum(), 20);
     EXPECT_EQ(view.firstVisibleAddress(), 20 * 16);
 
@@ -124,7 +124,7 @@ TEST_F(HexView, ScrollsByRowsAndByBytes) {
     view.verticalScrollBar()->setValue(5);
     EXPECT_EQ(view.firstVisibleAddress(), 5 * 16);
 
-    // Down to the last byte and no further.
+    // Scrolls down to the last byte and no further.
     int previous = -1;
     while (view.firstVisibleAddress() > previous) {
         previous = int(view.firstVisibleAddress());
@@ -134,7 +134,7 @@ TEST_F(HexView, ScrollsByRowsAndByBytes) {
     press(Qt::Key_Up);
     press(Qt::Key_A);
     EXPECT_EQ(QString::fromStdString(copied()).count('\n'),
-              31); // the rows as they are shown, with the rest before them
+              31); // the rows as shown, preceded by a partial one
 }
 
 TEST_F(HexView, KeepsTheNewestBytesWithTheirAddresses) {

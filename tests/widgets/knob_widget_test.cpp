@@ -4,7 +4,7 @@
 
 namespace {
 
-// Where the marker line or needle is: the darkest or reddest spot on a circle, in degrees clockwise from 12 o'clock.
+// Finds the marker line or needle, the darkest or reddest spot on a circle, in degrees clockwise from 12 o'clock.
 double pointer_angle(KnobWidget &knob, double radius) {
     const QImage image = knob.grab().toImage();
     const QPointF center(knob.width() / 2 + 0.5, knob.height() / 2 + 0.5);

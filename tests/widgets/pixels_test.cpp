@@ -14,7 +14,7 @@ TEST(Pixels, AreThoseOfOneColourAndPaintedOverWhatWasThere) {
     image.setPixelColor(0, 1, QColor(255, 255, 254));
     EXPECT_EQ(find_pixels(image, Qt::white), std::vector<bool>({false, false, true, false, false, false}));
 
-    paint_pixels(image, {true, false, false, false, true}, Qt::red); // without a colour for the others
+    paint_pixels(image, {true, false, false, false, true}, Qt::red); // leaves the other pixels unchanged
     EXPECT_EQ(find_pixels(image, Qt::red), std::vector<bool>({true, false, false, false, true, false}));
     EXPECT_EQ(image.pixelColor(2, 0), QColor(Qt::white));
     paint_pixels(image, std::vector<bool>(100), Qt::red, Qt::blue);

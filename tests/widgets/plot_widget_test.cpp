@@ -19,7 +19,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// A plot whose clock the test turns: one tick every 100 ms.
+// A plot with a simulated clock: run() advances it by 100 ms per tick.
 class PlotWidgetTest : public testing::Test {
 protected:
     CurveValueWrapper x, y;
@@ -57,7 +57,7 @@ protected:
 
 TEST_F(PlotWidgetTest, PlacesValuesAtTheTimeOfTheirArrival) {
     PlotWidget plot("Value", {{"Value", Qt::red, &x}});
-    x.set_value(1, now); // not running yet
+    x.set_value(1, now); // ignored: the plot isn't running yet
     plot.set_stop(false);
     run(plot, 11);
     x.set_value(2, now + 20ms);
@@ -93,7 +93,7 @@ TEST_F(PlotWidgetTest, ABusySpellDoesNotTurnTheCurveBack) {
     plot.set_stop(false);
     run(plot, 50, [&] { x.set_value(1, now + 50ms); });
     x.set_value(2, now);
-    now += 3s; // nothing was handled meanwhile
+    now += 3s; // simulates a blocked event loop
     run(plot, 5, [&] { x.set_value(3, now); });
     EXPECT_TRUE(std::ranges::is_sorted(points(plot), {}, &PlotCurves::Point::x));
     EXPECT_EQ(points(plot).back().y, 3);
@@ -221,7 +221,7 @@ TEST_F(PlotWidgetTest, RepaintsOnlyWhatChangedAndMissesNothing) {
     } log;
     auto *area = plot.plot()->findChild<QWidget *>();
     area->installEventFilter(&log);
-    for (const int seconds : {5, 20}) { // partly filled, then moving on once a second
+    for (const int seconds : {5, 20}) { // partly filled, then full and scrolling once a second
         run(plot, 10 * seconds, [&] { x.set_value(0.5, now); });
         on_screen(plot);
         log.narrow = log.wide = 0;
@@ -244,7 +244,7 @@ TEST_F(PlotWidgetTest, CanBePaintedWithoutRoomForItsCurves) {
     Plot plot("Value", {{"Value", Qt::red}}, {.x_scale_skip_last_tick = false}, nullptr);
     for (const QSize size : {QSize(1, 1), QSize(40, 60), QSize(90, 30), QSize(300, 52)}) {
         plot.resize(size);
-        EXPECT_EQ(plot.grab().size(), size); // an axis of no length must not be walked for ever
+        EXPECT_EQ(plot.grab().size(), size); // an axis without length must not cause an endless loop
     }
 }
 

@@ -25,7 +25,7 @@ public:
         return file.fileName();
     }
 
-    // Two rows of one colour each.
+    // Writes an image with two rows of one pixel each.
     void write_texture(const QString &name, const QColor &upper, const QColor &lower) const {
         QImage image(1, 2, QImage::Format_RGB32);
         image.setPixelColor(0, 0, upper);
@@ -57,7 +57,7 @@ TEST(Mesh, SharesRepeatedCornersAndTurnsTheTextureUpright) {
     ASSERT_EQ(mesh.vertices.size(), 4 * Mesh::STRIDE);
     EXPECT_THAT(std::vector(mesh.vertices.end() - Mesh::STRIDE, mesh.vertices.end()),
                 ElementsAre(-1, 1, 0, 0, 0, 1, 0.5f, 0.9f));
-    // Texture coordinates count from the bottom.
+    // Texture coordinates start at the bottom, so the rows are swapped.
     EXPECT_EQ(mesh.texture.pixelColor(0, 0), Qt::blue);
 }
 
@@ -70,7 +70,7 @@ TEST(Mesh, BoundingBoxContainsTheOriginAndTheAxesStartOutsideIt) {
     append_axes(mesh);
     EXPECT_EQ(mesh.indices.size(), 3 * 8 * 3);
     ASSERT_EQ(mesh.vertices.size(), 3 * 6 * Mesh::STRIDE);
-    // The far end of the x axis: half of the longest extent away.
+    // The far end of the x axis, whose length is half of the longest extent.
     EXPECT_THAT(std::vector(mesh.vertices.begin() + Mesh::STRIDE, mesh.vertices.begin() + 2 * Mesh::STRIDE),
                 ElementsAre(20, testing::FloatEq(-3.99f), -0.5f, 1, 0, 0, 0, 0));
 }
@@ -160,7 +160,7 @@ TEST(RenderWidget, DrawsTheTurnedModelAlsoAfterItMovedToAnotherWindow) {
     EXPECT_TRUE(is_red_above_blue());
 }
 
-// Without OpenGL this is what a careless view breaks: its whole window stays as it was first drawn.
+// Without OpenGL, a QOpenGLWidget would keep its whole window from being repainted.
 TEST(RenderWidget, LeavesTheWindowAroundItAliveEvenWithoutAModel) {
     QWidget window;
     window.resize(200, 200);

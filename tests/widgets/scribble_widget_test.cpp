@@ -21,7 +21,7 @@ int count(const QImage &image, QRgb color) {
     return pixels;
 }
 
-// From the middle of one pixel of the image to that of another.
+// Drags the mouse from the center of one image pixel to that of another.
 void drag(ScribbleWidget &canvas, Qt::MouseButton button, const QPoint &from, const QPoint &to) {
     const auto on_screen = [](const QPoint &pixel) { return pixel * 10 + QPoint(6, 6); };
     QTest::mousePress(&canvas, button, {}, on_screen(from));

@@ -55,7 +55,7 @@ TEST(SpinBoxHex, ShowsAndReadsBlocksOfHexadecimalDigits) {
     type(spin, "ffffffff");
     EXPECT_EQ(spin.value(), 0xABCDEF);
     EXPECT_EQ(spin.text(), "AB CD EF");
-    type(spin, "123456789"); // the ninth digit isn't taken
+    type(spin, "123456789"); // the ninth digit is rejected
     EXPECT_EQ(spin.value(), 0xABCDEF);
     type(spin, "1g2");
     EXPECT_EQ(spin.value(), 0x12);
@@ -212,7 +212,7 @@ TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsEachEditOnce) {
     using Follow = SliderSpinSyncer::Follow;
     const struct {
         Follow follow;
-        std::vector<int> typed; // what is reported while 12 is typed and confirmed
+        std::vector<int> typed; // values reported while 12 is typed and confirmed
     } cases[] = {{Follow::editing_finished, {12}}, {Follow::value_changed, {1, 12}}};
     for (const auto &[follow, typed] : cases) {
         QSlider slider;
@@ -282,7 +282,7 @@ TEST(SliderSpin, IsNamedByItsTitleAndFilledWithOrWithoutAReport) {
         EXPECT_EQ(reported, std::vector<int>());
         fill(control, -600, Echo::on_change);
         EXPECT_EQ(reported, std::vector{-600});
-        fill(control, 9001, Echo::on_change); // can't be shown
+        fill(control, 9001, Echo::on_change); // out of range
         EXPECT_EQ(control->value(), 9000);
         EXPECT_EQ(reported, std::vector{-600});
 
@@ -296,7 +296,7 @@ TEST(SliderSpin, IsNamedByItsTitleAndFilledWithOrWithoutAReport) {
 TEST(ColorButton, IsPaintedAsALamp) {
     ColorButton lamp;
     lamp.resize(20, 20);
-    lamp.grab(); // not initialized yet
+    lamp.grab(); // must work before initialize()
     lamp.initialize({Qt::red, Qt::green}, Qt::black, Qt::white);
     EXPECT_EQ(color_at(lamp, 10, 10), QColor(Qt::black));
     EXPECT_EQ(color_at(lamp, 0, 19), QColor(Qt::white));
@@ -410,7 +410,7 @@ TEST(SecretRow, IsEnabledByChangePassword) {
 TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
     QStandardItemModel rows;
     QTreeView view;
-    view.setFocusPolicy(Qt::NoFocus); // there is no current row that it would show
+    view.setFocusPolicy(Qt::NoFocus); // without the focus, there is no current row to scroll to
     view.setModel(&rows);
     follow_end(&view);
     const QScrollBar *bar = view.verticalScrollBar();

@@ -63,9 +63,9 @@ TEST(SpanSlider, HandlesPassOrStopEachOther) {
         Span after;
     } CASES[] = {
         {QxtSpanSlider::FreeMovement, {20, 50}, 50, 70, {20, 70}},
-        {QxtSpanSlider::FreeMovement, {20, 50}, 20, 70, {50, 70}}, // in one jump of the mouse
+        {QxtSpanSlider::FreeMovement, {20, 50}, 20, 70, {50, 70}}, // in a single mouse move
         {QxtSpanSlider::FreeMovement, {20, 50}, 50, 10, {10, 20}},
-        {QxtSpanSlider::FreeMovement, {50, 50}, 50, 30, {30, 50}}, // handles on each other: the one in this direction
+        {QxtSpanSlider::FreeMovement, {50, 50}, 50, 30, {30, 50}}, // overlapping handles: the direction decides
         {QxtSpanSlider::FreeMovement, {50, 50}, 50, 70, {50, 70}},
         {QxtSpanSlider::NoCrossing, {20, 50}, 20, 70, {50, 50}},
         {QxtSpanSlider::NoCrossing, {20, 50}, 50, 10, {20, 20}},
@@ -112,7 +112,7 @@ TEST(SpanSlider, GoesWithItsSpinBoxes) {
     ASSERT_TRUE(QTest::qWaitForWindowActive(&range));
     range.sbox_upper->setFocus();
     range.sbox_upper->selectAll();
-    QTest::keyClicks(range.sbox_upper, "90"); // "9" is below 20 for a moment
+    QTest::keyClicks(range.sbox_upper, "90"); // "9" alone is below the lower value, 20
     EXPECT_EQ(shown(), Span(20, 90));
     EXPECT_EQ(range.span_slider->upperValue(), 90);
     range.sbox_upper->selectAll();

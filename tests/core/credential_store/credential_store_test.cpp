@@ -8,13 +8,13 @@ namespace {
 
 class CredentialStoreTest : public testing::Test {
 protected:
-    // One for all tests, since a process stays on its first bus.
+    // Shared by all tests, because a process stays connected to its first bus.
     static void SetUpTestSuite() {
         service = std::make_unique<SecretService>();
         qputenv("DBUS_SESSION_BUS_ADDRESS", service->bus_address.toUtf8());
     }
     static void TearDownTestSuite() {
-        std::signal(SIGTERM, SIG_IGN); // which a program gets when its bus ends
+        std::signal(SIGTERM, SIG_IGN); // sent to the process when its bus ends
         service.reset();
     }
 

@@ -77,7 +77,7 @@ TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
     EXPECT_EQ(first_row(), 1);
     add(1);
     EXPECT_EQ(first_row(), 2);
-    add(2500); // more at once than it holds
+    add(2500); // more than the table holds
     EXPECT_EQ(table.rowCount(), 1000);
     EXPECT_EQ(first_row(), 2502);
     table.clear();
@@ -85,7 +85,7 @@ TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
     EXPECT_EQ(first_row(), 1);
 }
 
-// It may come over a serial line.
+// Raw values may be arbitrary text from a serial line.
 TEST(SampleTable, ToolTipsShowTextAsItIs) {
     SampleTable table;
     const std::string raw = "<img src=\"file:///dev/ptmx\"> & more";
@@ -174,7 +174,7 @@ TEST(SetupDialog, GivesBackTheConfigurationThatItShows) {
     config["debug"]["log"] = {{"enabled", true}, {"file_name", "/tmp/log"}, {"level", "error"}};
     for (const auto &[name, kind] : device_specs())
         config["devices"].push_back(create_device_entry(kind, ""));
-    for (const char *uid : {"abc", "abc", "abd"}) // the second one is there already
+    for (const char *uid : {"abc", "abc", "abd"}) // the second "abc" is a duplicate
         config["devices"].push_back(light_entry(uid));
     dialog.set_config(config);
 
@@ -200,7 +200,7 @@ TEST(SetupDialog, KeepsThePortAndSecretOfEachHost) {
 }
 
 TEST(SetupDialog, ChangesNothingByTheWay) {
-    const WheelFilter filter(qApp); // as the program has it
+    const WheelFilter filter(qApp); // as in the program
     SetupDialog dialog(nullptr, {local(4223)});
     for (const auto *button : dialog.findChildren<QPushButton *>())
         EXPECT_FALSE(button->autoDefault()) << "Enter in a field presses " << button->text().toStdString();
@@ -226,7 +226,7 @@ TEST(SetupDialog, LogsUntilItIsStopped) {
     click(dialog, "button_start_logging");
     ASSERT_TRUE(dialog.is_logging());
     EXPECT_EQ(tabs->currentIndex(), 0) << "the window doesn't wait for the connection";
-    click(dialog, "button_start_logging"); // too early to mean "stop"
+    click(dialog, "button_start_logging"); // too early to count as "stop"
     ASSERT_TRUE(wait_for([&] { return tabs->currentIndex() == 2; }));
     EXPECT_FALSE(tabs->isTabEnabled(0));
     ASSERT_TRUE(wait_for([&] { return table->model()->rowCount() > 3; }));

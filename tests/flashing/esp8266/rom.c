@@ -1,9 +1,9 @@
-// The ROM of an ESP8266, as far as flashing needs it, for QEMU: the loader, and the functions that a program calls.
-// Files and the serial line are the host's. The flash memory is the file "flash".
+// The parts of an ESP8266's ROM that flashing needs, for QEMU: the loader, and the functions that programs call. The
+// serial line is the host's standard input and output, the flash memory is the file "flash".
 
 #include "slip.h"
 
-enum { EXIT = 1, READ = 3, WRITE = 4, OPEN = 5, SEEK = 19, SELECT = 29 }; // what the host does
+enum { EXIT = 1, READ = 3, WRITE = 4, OPEN = 5, SEEK = 19, SELECT = 29 }; // system calls of the host
 enum { READ_AND_WRITE = 2, IS_READABLE = 1 };
 enum { FLASH_SIZE = 4 << 20, SECTOR = 4096, PAGE = 256 };
 enum { MEM_BEGIN = 5, MEM_END = 6, MEM_DATA = 7, SYNC = 8 };
@@ -45,7 +45,7 @@ int SPIUnlock(void) {
     return !is_unlocked;
 }
 
-// While the memory is busy, nobody reads the line: on the chip, what arrives then is lost.
+// On the chip, bytes that arrive during a flash operation are lost. Here, the operation fails if there are any.
 static int is_line_silent(void) {
     uint8_t byte;
     return uart_rx_one_char(&byte) != 0;
@@ -68,7 +68,7 @@ int SPIEraseSector(uint32_t sector) {
            !is_line_silent();
 }
 
-// Clears bits and sets none.
+// Clears bits, but never sets any.
 int SPIWrite(uint32_t address, const uint32_t *data, uint32_t size) {
     for (uint32_t i = 0; i < size; i += PAGE) {
         uint32_t page[PAGE / 4];
@@ -96,7 +96,7 @@ void run_loader(void) {
     static uint32_t request[2048], begin[4]; // begin: size, blocks, size of a block, address
     static uint8_t response[10] = {1, 0, 2};
     flash = call_host(OPEN, (int)"flash", READ_AND_WRITE, 0);
-    uart_tx_one_char('\n'); // in place of what the chip says when it starts
+    uart_tx_one_char('\n'); // instead of the chip's boot message
     for (;;) {
         receive_packet(request, sizeof request);
         const uint8_t command = (uint8_t)(request[0] >> 8);

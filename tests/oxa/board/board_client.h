@@ -7,7 +7,7 @@
 
 // A simulated board and a session with it.
 struct BoardClient {
-    ~BoardClient() { CallbackEmulator::join_all(); } // of what has kept sessions alive
+    ~BoardClient() { CallbackEmulator::join_all(); } // the keep-alive threads of its sessions
 
     Simulator simulator;
     simulated_oxa::Board &board = simulated_oxa::Board::of(simulator.plug<QuorbOXA>("oxa"));
@@ -19,13 +19,13 @@ struct BoardClient {
     std::atomic<int> time_outs = 0;
     const oxa::Session session{device, [this] { time_outs++; }};
 
-    // What is given back arrives a moment later.
+    // Waits until the board holds this many references. Objects are released asynchronously.
     bool holds(int references) {
         return board.wait_for([&] { return board.references() == references; });
     }
 };
 
-// The text of what f throws, or nothing.
+// Returns the message of the exception that f throws, or an empty text.
 template <class F> std::string failure_of(F f) {
     try {
         f();

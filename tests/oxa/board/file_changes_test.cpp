@@ -11,7 +11,7 @@ namespace {
 
 class FileChanges : public testing::Test {
 protected:
-    // Which step failed.
+    // Returns the step that failed, or an empty text.
     std::string write(const QByteArray &data) {
         try {
             write_file(client.session, scripts, "/etc/x.conf", data, 0500);
@@ -52,7 +52,7 @@ TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
     EXPECT_FALSE(has_draft());
 }
 
-// Others may write where the file lies.
+// In a folder that others may write to, they could create such a link.
 TEST_F(FileChanges, NeverTouchWhereADraftIsLinkedTo) {
     client.board.write_file("/etc/shadow", "secret", 0640);
     fs::create_symlink("shadow", client.board.folder() / "etc/x.conf.new");
@@ -74,7 +74,7 @@ TEST_F(FileChanges, FollowALinkToTheFileItself) {
     EXPECT_FALSE(has_draft());
 }
 
-// Whoever owns the folder behind a link can exchange it at any moment.
+// The owner of a folder behind a link can replace this folder at any moment.
 TEST_F(FileChanges, StayInTheFolderThatWasChecked) {
     client.board.write_file("/home/qn/checkout/x.conf", "old", 06755);
     client.board.write_file("/root/x.conf", "secret");

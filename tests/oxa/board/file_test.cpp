@@ -82,7 +82,7 @@ TEST_F(BoardFiles, AFullDiskIsNoSuccess) {
     client.board.set_free_space(5000);
     EXPECT_THROW(write_draft(session, "/tmp/data", content(7000)), FileError);
     client.board.set_free_space(1 << 20);
-    // Of fifty packets the board confirms only the last.
+    // The board confirms only the last of fifty packets.
     client.board.fail("write_file_unchecked", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE}, 20);
     EXPECT_EQ(failure_of([&] { write_draft(session, "/tmp/data", content(7000)); }),
               "Only 6939 of 7000 bytes have arrived");
@@ -106,7 +106,7 @@ TEST_F(BoardFiles, ABoardMayTakeLessThanItIsGiven) {
               "Could not write to file object " + std::to_string(file.id()) + ": E_UNKNOWN_ERROR (1)");
 }
 
-// It may be changed and written back.
+// The user could edit the incomplete text and write it back.
 TEST_F(BoardFiles, AFileWithAPartLostOnTheWayIsNotRead) {
     client.board.write_file("/tmp/text", "all of it");
     SimulatedDevice &device = client.board.device();
@@ -155,7 +155,7 @@ TEST_F(BoardFiles, FilesAreCopiedBothWays) {
     EXPECT_FALSE(QFileInfo(local).isExecutable());
 }
 
-// A program may have hundreds of them, and a slow link.
+// A program may have hundreds of files, and the link may be slow.
 TEST_F(BoardFiles, ASmallFileIsCopiedWithFewQuestions) {
     const auto count = [&] {
         return std::ranges::count_if(client.board.calls(),

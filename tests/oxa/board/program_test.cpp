@@ -131,7 +131,7 @@ TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
     EXPECT_EQ(std::tuple(none.state().state, none.state().exit_code), std::tuple(QuorbOXA::PROCESS_STATE_ERROR, 127));
 }
 
-// Whatever request it is whose answer gets lost: all is done, and only once.
+// Whichever request loses its answer, everything is done, and done only once.
 TEST(ProgramsOnASlowBoard, LoseNothing) {
     const auto work = [](BoardClient &client) {
         client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
@@ -154,7 +154,7 @@ TEST(ProgramsOnASlowBoard, LoseNothing) {
         for (const auto &call : client.board.calls())
             functions.insert(call.function);
     }
-    functions.erase("create_session"); // that of the client itself
+    functions.erase("create_session"); // sent by BoardClient itself
     functions.erase("release_object_unchecked");
     std::vector<std::future<void>> tries;
     for (const std::string &function : functions)
@@ -170,7 +170,7 @@ TEST(ProgramsOnASlowBoard, LoseNothing) {
         }));
 }
 
-// It may be saving its data since the first one, as a program does that "Exit" has told to end.
+// The process may already be saving its data, for example after a click on "Exit".
 TEST(ProgramsOnASlowBoard, GetASignalOnlyOnce) {
     BoardClient client;
     client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
@@ -178,7 +178,7 @@ TEST(ProgramsOnASlowBoard, GetASignalOnlyOnce) {
     const Process process = Process::start(client.session, {"/bin/run", {}, {}}, USER, {null, null, null});
     client.connection.set_timeout(0.2);
     client.board.fail("kill_process", {.no_answer = true});
-    process.kill(QuorbOXA::PROCESS_SIGNAL_CONTINUE); // which it survives here
+    process.kill(QuorbOXA::PROCESS_SIGNAL_CONTINUE); // a signal that the process survives
     EXPECT_EQ(process.state().state, QuorbOXA::PROCESS_STATE_RUNNING);
     EXPECT_EQ(client.board.calls("kill_process").size(), 1);
 }
@@ -190,7 +190,7 @@ TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     EXPECT_EQ(failure_of([&] { Program::define(client.session, "blink"); }),
               "Could not define program object: E_ALREADY_EXISTS (132)");
 
-    // The answer is still awaited when the user cancels.
+    // The user cancels while the answer is pending.
     client.board.fail("define_program", {.no_answer = true});
     QObject context;
     std::stop_source job = run_job(&context, [&] { Program::define(client.session, "abc"); });
@@ -199,7 +199,7 @@ TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
     wait_for_jobs();
     EXPECT_EQ(Program::all(client.session).size(), 3);
 
-    // What somebody else has just made stays, though the user cancels.
+    // A program that another client has just defined is kept, even if the user cancels.
     client.connection.set_timeout(5);
     Program::define(client.session, "abc");
     client.board.fail("define_program", {.delay = 300ms});

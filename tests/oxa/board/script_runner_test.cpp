@@ -137,7 +137,7 @@ TEST_F(Scripts, StartedTogetherAreUploadedOnce) {
     EXPECT_EQ(count_uploads(), 1);
 }
 
-// Half a script must never run.
+// An incomplete script must never run.
 TEST_F(Scripts, AreUploadedAgainAfterAFailure) {
     client.board.set_run(FILE_NAME, {.output = "x"});
     client.board.set_free_space(10);
@@ -160,7 +160,7 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(1));
     EXPECT_FALSE(told);
 
-    // The board has started it, but is late to tell.
+    // The board has started the script, but the answer is lost.
     client.connection.set_timeout(0.3);
     client.board.fail("spawn_process", {.no_answer = true});
     job = run_job(&context, [this] { scripts.run(NAME); });
@@ -169,7 +169,7 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     wait_for_jobs();
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(2));
 
-    // The order to end it gets lost.
+    // The first request to kill the script is lost.
     client.board.fail("kill_process", {.error_code = QuorbOXA::ERROR_CODE_UNKNOWN_ERROR, .no_answer = true});
     job = run_job(&context, [this] { scripts.run(NAME); });
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.calls("spawn_process").size() == 3; }));
@@ -178,7 +178,7 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
     EXPECT_THAT(client.board.calls("kill_process"), SizeIs(4));
 }
 
-// A user who goes from page to page stops many. On a slow link, each further question would hold up the next page.
+// Switching between pages stops many scripts. On a slow link, each further request would delay the next page.
 TEST_F(Scripts, AreNotLookedForIfTheyWereNeverStarted) {
     client.board.set_run(FILE_NAME, {.output = "x"});
     scripts.run(NAME);
@@ -193,7 +193,7 @@ TEST_F(Scripts, AreNotLookedForIfTheyWereNeverStarted) {
     EXPECT_THAT(client.board.calls("get_processes"), IsEmpty());
 }
 
-// Otherwise it would go on alone, and whoever started it would do so again.
+// Otherwise, the script would go on unnoticed, and the caller would start it again.
 TEST_F(Scripts, AreWatchedHoweverLateTheBoardAnswers) {
     client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
     scripts.run(NAME);
@@ -212,7 +212,7 @@ TEST_F(Scripts, AreLeftAloneAtTheEndOfTheSession) {
     client.session.expire();
 }
 
-// Whatever request it is that loses the connection: the run ends, and the next one works.
+// Whichever request loses the connection, the run ends and the next one works.
 TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
     std::map<std::string, int> requests;
     {
@@ -223,7 +223,7 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
         for (const auto &call : client.board.calls())
             requests[call.function]++;
     }
-    requests.erase("create_session"); // the first is that of the client itself
+    requests.erase("create_session"); // the first one is sent by BoardClient itself
 
     std::vector<std::future<void>> tries;
     for (const auto &[function, count] : requests)
@@ -243,15 +243,15 @@ TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
                     EXPECT_EQ(error, "") << "the script runs on";
                 }
                 client.connection.set_timeout(5);
-                while (reconnects == 0) // the loss may come after the end
+                while (reconnects == 0) // the connection may be lost after the run has ended
                     std::this_thread::sleep_for(1ms);
                 EXPECT_EQ(failure_of([&] { EXPECT_EQ(scripts.run(NAME), "x"); }), "") << function << " " << number;
             }));
 }
 
-// The simulated board runs it for real, with stand-ins for what would end this computer's day.
+// The simulated board really runs the script, with stand-ins for the commands that would shut down this computer.
 TEST_F(Scripts, RebootAndShutDownTheBoard) {
-    // The script doesn't wait for its command, but the end of this stand-in ends both.
+    // This stand-in waits for the script's command, because the script doesn't, and its end would kill the command.
     client.board.write_file("/usr/local/bin/python2",
                             "#!/bin/sh\npython3 \"$@\" || exit\nuntil [ -s /tmp/command ]; do sleep 0.01; done\n",
                             0755);

@@ -39,7 +39,7 @@ TEST(Session, EndsWithItsLastCopyAndTakesItsObjectsAlong) {
     }
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.sessions() == 1; }));
 
-    // An answer gets lost, and with it the id.
+    // The answer with the id of the new text is lost.
     client.connection.set_timeout(0.1);
     client.board.fail("allocate_string", {.no_answer = true});
     EXPECT_EQ(text_of(on_board(client.session.fresh(), "text")), "text");
@@ -90,7 +90,7 @@ TEST(Session, LeavesTheNextOneAloneWhenItsLastCopyDies) {
     old->expire();
     const Session next(client.device);
     old.reset();
-    EXPECT_FALSE(read_file(next, "/etc/hostname").isEmpty()); // needs the callbacks
+    EXPECT_FALSE(read_file(next, "/etc/hostname").isEmpty()); // needs the callbacks of the new session
 }
 
 TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
@@ -109,7 +109,7 @@ TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
     EXPECT_TRUE(soon([&] { return first == 1 && second == 1; }));
 
     process.kill();
-    process.state(); // the report has come by now, but waits for the GUI thread
+    process.state(); // the report has arrived by now, but the GUI thread hasn't processed it
     listener.reset();
     EXPECT_TRUE(soon([&] { return second == 2; }));
     EXPECT_EQ(first, 1);

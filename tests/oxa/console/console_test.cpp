@@ -27,7 +27,7 @@ struct Console : testing::Test {
     }
     ~Console() override { set_resources_directory(QFileInfo(get_program_path()).path()); }
 
-    // As if the boards were plugged into this computer.
+    // Lists these ports as if boards were plugged into this computer.
     void list_ports(const QStringList &paths) {
         QFile file(resources.filePath("serial_ports.ini"));
         EXPECT_TRUE(file.open(QFile::WriteOnly));

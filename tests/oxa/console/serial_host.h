@@ -13,7 +13,7 @@
 #include "simulator/pseudo_serial_port.h"
 #include "support/soon.h"
 
-// The computer at the other end of a serial port: the test itself.
+// The computer at the other end of a serial port, played by the test.
 class SerialHost {
 public:
     SerialHost() { fcntl(port_.far_end(), F_SETFL, O_NONBLOCK); }
@@ -28,7 +28,7 @@ public:
         });
     }
 
-    // What has arrived since the last time, up to this end.
+    // Returns what has arrived since the last call, up to and including end.
     std::string read_until(const std::string &end) {
         std::string text;
         (void)soon([&] {

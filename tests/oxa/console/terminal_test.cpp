@@ -12,7 +12,7 @@ using oxa::Terminal;
 
 namespace {
 
-// The rows without blanks at their ends, down to the last that has any text, with "|" between them.
+// Returns the rows joined by "|", without trailing spaces and trailing empty rows.
 std::string text_of(const Terminal &terminal) {
     const Terminal::Dump dump = terminal.dump();
     QStringList rows;
@@ -41,10 +41,10 @@ std::string answer_to(std::string_view output) {
     return terminal.read().toStdString();
 }
 
-// Foreground, background, "_" if underlined and text of each run in the first row but the blanks at its end.
+// Returns the runs of the first row that aren't blank: foreground, background, "_" if underlined or else ":", and text.
 std::string colors_of(std::string_view output) {
     Terminal terminal(10, 2);
-    terminal.write("\x1b[?25l"); // no cursor
+    terminal.write("\x1b[?25l"); // hides the cursor
     terminal.write(output);
     const Terminal::Dump dump = terminal.dump();
     QString text;
@@ -64,7 +64,7 @@ const std::string FIVE_ROWS = "1\r\n2\r\n3\r\n4\r\n5";
 
 TEST(Terminal, WrapsLinesAndScrolls) {
     EXPECT_EQ(show("0123456789"), "0123456789");
-    EXPECT_EQ(show("0123456789\rx"), "x123456789"); // the wrap was still to come
+    EXPECT_EQ(show("0123456789\rx"), "x123456789"); // the line wraps only at the next character
     EXPECT_EQ(show("0123456789ab"), "0123456789|ab");
     EXPECT_EQ(show("\x1b[?7l0123456789ab"), "012345678b");
     EXPECT_EQ(show("one\ntwo\r\nthree"), "one|   two|three");
@@ -78,10 +78,10 @@ TEST(Terminal, WrapsLinesAndScrolls) {
 TEST(Terminal, ReadsUtf8) {
     EXPECT_EQ(show("äöü€"), "äöü€");
     Terminal terminal(10, 5);
-    for (const char byte : std::string("€")) // in pieces, as it comes from the port
+    for (const char byte : std::string("€")) // byte by byte, as from the port
         terminal.write({&byte, 1});
     EXPECT_EQ(text_of(terminal), "€");
-    EXPECT_EQ(show("a\U0001F600b"), "ab"); // more than a cell can hold
+    EXPECT_EQ(show("a\U0001F600b"), "ab"); // a code point too large for a cell
     EXPECT_EQ(show("\xC3"
                    "Ab"),
               "??b");
@@ -103,7 +103,7 @@ TEST(Terminal, MovesTheCursorWithinTheScreen) {
                    "7\x1b[3;3Hc\x1b"
                    "8d"),
               "abd||  c");
-    EXPECT_EQ(show("ab\x1b[2\rCx"), "abx"); // a control character works inside a sequence
+    EXPECT_EQ(show("ab\x1b[2\rCx"), "abx"); // control characters work inside a sequence
     EXPECT_EQ(show("\t\x1b[Zx\x1b[99Zy"), "y       x");
     EXPECT_EQ(show("\x1b[3g\x1b[4G\x1bH\r\tx\x1b[5W\r\ty"), "   x     y");
 }
@@ -130,10 +130,10 @@ TEST(Terminal, ScrollsARegionOfTheScreen) {
     EXPECT_EQ(show(region + "\x1b[2;1H\x1bM"), "1||2|3|5");
     EXPECT_EQ(show(region + "\x1b[3;1H\x1b[L"), "1|2||3|5");
     EXPECT_EQ(show(region + "\x1b[2;1H\x1b[2M"), "1|4|||5");
-    EXPECT_EQ(show(region + "\x1b[1;1H\x1b[L\x1b[M"), "1|2|3|4|5"); // outside of it
+    EXPECT_EQ(show(region + "\x1b[1;1H\x1b[L\x1b[M"), "1|2|3|4|5"); // the cursor is outside the region
     EXPECT_EQ(show(region + "\x1b[S"), "1|3|4||5");
     EXPECT_EQ(show(region + "\x1b[99T"), "1||||5");
-    EXPECT_EQ(show(region + "\x1b[5;1H\nx\x1b[Ay"), "1|2|3|4y|x"); // below it nothing scrolls
+    EXPECT_EQ(show(region + "\x1b[5;1H\nx\x1b[Ay"), "1|2|3|4y|x"); // below the region, nothing scrolls
     EXPECT_EQ(show(region + "\x1b[?6hx\x1b[2;1Hy"), "1|x|y|4|5");
     EXPECT_EQ(show(region + "\x1b[4;4r\n"), "1|2|3|4|5");
 }
@@ -147,7 +147,7 @@ TEST(Terminal, HasTwoScreensWithTheirOwnCursors) {
     terminal.write("\x1b[?47l\x1b[3;3H\x1b"
                    "8!");
     EXPECT_EQ(text_of(terminal), "shell$!");
-    terminal.write("\x1b[?47h\x1b[!p"); // a reset leaves the editor's screen as well
+    terminal.write("\x1b[?47h\x1b[!p"); // a reset also leaves the editor's screen
     EXPECT_EQ(text_of(terminal), "shell$!");
     terminal.write("\x1b"
                    "c");
@@ -175,7 +175,7 @@ TEST(Terminal, AnswersTheHost) {
     EXPECT_EQ(answer_to("\x1b[>c"), "\x1b[>0;184;0c");
     EXPECT_EQ(answer_to("\x1b[x"), "");
     EXPECT_EQ(answer_to("\x1b[1x"), "\x1b[3;1;1;112;112;1;0x");
-    EXPECT_EQ(answer_to("\x1b[c\x1b[5n"), "\x1b[0n"); // the newer one
+    EXPECT_EQ(answer_to("\x1b[c\x1b[5n"), "\x1b[0n"); // only the latest answer is kept
 }
 
 TEST(Terminal, IgnoresWhatItDoesntKnow) {
@@ -187,10 +187,10 @@ TEST(Terminal, IgnoresWhatItDoesntKnow) {
                    "b"),
               "ab");
     EXPECT_EQ(show("a\x1b[?2004h\x1b[>4;2m\x1b[1;2yb"), "ab");
-    EXPECT_EQ(show("a\x1b[1111111111111111111111111111111123"), "a23"); // too long: over before the 2
+    EXPECT_EQ(show("a\x1b[1111111111111111111111111111111123"), "a23"); // too long, so the sequence ends before the 2
 }
 
-// Whatever the board prints, and wherever it puts the cursor before.
+// Random output must never leave the grid, wherever the cursor is.
 TEST(Terminal, StaysWithinItsGrid) {
     const std::string finals = "@ABCDEFGHIJKLMPSTWXZ`abcdefghilmnrsux";
     const std::vector<std::string> pieces = {"x",        "漢",       "\n",        "\r",        "\b",

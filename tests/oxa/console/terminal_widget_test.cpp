@@ -21,7 +21,7 @@ struct TerminalWidgets : testing::Test {
         terminal.show();
         terminal.execute(host.port());
         terminal.send("!");
-        host.read_until("!"); // what it prints before the port is open is lost
+        host.read_until("!"); // output is lost until the port is open
     }
 
     ~TerminalWidgets() override {
@@ -29,7 +29,7 @@ struct TerminalWidgets : testing::Test {
         wait_for_jobs();
     }
 
-    // The middle of a cell.
+    // Returns the middle of a cell.
     QPoint cell(int column, int row) const {
         return QPoint((2 * column + 1) * terminal.width() / 160, (2 * row + 1) * terminal.height() / 48);
     }
@@ -59,7 +59,7 @@ TEST_F(TerminalWidgets, TalkWithAHost) {
     for (const int key : {Qt::Key_Backspace, Qt::Key_Tab, Qt::Key_Up, Qt::Key_F5, Qt::Key_Return})
         QTest::keyClick(&terminal, Qt::Key(key));
     EXPECT_EQ(host.read_until("\r"), "~root\x7F\t\x1b[A\x1b[15~\r");
-    host.print("\x1b[c\x1b[5n"); // both want an answer
+    host.print("\x1b[c\x1b[5n"); // two requests, both are answered
     EXPECT_EQ(host.read_until("0n"), "\x1b[?1;2c\x1b[0n");
 
     terminal.stop();
@@ -82,7 +82,7 @@ TEST_F(TerminalWidgets, SelectCellsAndWords) {
     host.print("abc_def.ghi jkl\r\n漢字 second\r\nend");
     ASSERT_TRUE(shows("end"));
     const QPoint half_cell(cell(1, 0).x() - cell(0, 0).x() - 1, cell(0, 1).y() - cell(0, 0).y() - 1);
-    for (const QPoint offset : {QPoint(0, 0), half_cell / 3, -half_cell / 3}) // wherever in the cells
+    for (const QPoint offset : {QPoint(0, 0), half_cell / 3, -half_cell / 3}) // anywhere in the cells
         EXPECT_EQ(drag(cell(4, 0) + offset, cell(4, 0) + offset + QPoint(1, 0)), "d");
     EXPECT_EQ(drag(cell(8, 0) - QPoint(2, 0), cell(10, 0) + QPoint(2, 0)), "ghi");
     EXPECT_EQ(drag(cell(10, 0) + QPoint(2, 0), cell(8, 0) - QPoint(2, 0)), "ghi");
@@ -97,7 +97,7 @@ TEST_F(TerminalWidgets, SelectCellsAndWords) {
     terminal.copy_selection_to_clipboard();
     EXPECT_EQ(QApplication::clipboard()->text(), "abc_def");
     QTest::mouseClick(&terminal, Qt::LeftButton, {}, cell(4, 0));
-    terminal.copy_selection_to_clipboard(); // nothing
+    terminal.copy_selection_to_clipboard(); // nothing is selected
     EXPECT_EQ(QApplication::clipboard()->text(), "abc_def");
 }
 
