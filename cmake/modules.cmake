@@ -1,6 +1,6 @@
-# quorbv_module(name [OBJECT] [QT | WIDGETS] [FOLDERS ...] LIBS ...): a library made of every source file of this folder
-# and of those FOLDERS in it. A new file is found by itself. QT and WIDGETS run moc and precompile Qt's headers, without
-# or with its widgets.
+# quorbv_module(name [OBJECT] [QT | WIDGETS] [FOLDERS ...] LIBS ...): adds a library with the sources of this folder and
+# of its subfolders FOLDERS. New files are found automatically. QT and WIDGETS run moc and precompile the Qt headers,
+# without or with those of Qt Widgets.
 function(quorbv_module name)
     cmake_parse_arguments(ARG "OBJECT;QT;WIDGETS" "" "FOLDERS;LIBS" ${ARGN})
     set(patterns *.cpp *.h)
@@ -18,8 +18,8 @@ function(quorbv_module name)
     quorbv_use_qt(${name} "${ARG_QT}" "${ARG_WIDGETS}")
 endfunction()
 
-# Compiles a source of this target together with others, in 16 large pieces. That is much faster than one by one: most of
-# the time goes into the common headers. The key decides where it goes, so a new source moves none of the others.
+# Puts a source of this target into one of 16 unity groups. They compile much faster than single files, where most of
+# the time goes into common headers. The key selects the group, so a new source doesn't move the others.
 function(quorbv_compile_together target source key)
     string(SHA1 hash ${key})
     string(SUBSTRING ${hash} 0 1 group)
@@ -27,11 +27,11 @@ function(quorbv_compile_together target source key)
     set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
 endfunction()
 
-# quorbv_test(name [QT] [THREADS] [SHARDS n] LIBS ...): one test program made of every source file of this folder, run by
-# ctest. SHARDS lets n processes share its tests, so that a long one doesn't keep a single core busy while others idle.
-# With QT the tests run inside a QApplication on the offscreen platform. THREADS are those that are worth running under
-# the thread sanitizer, too: they have the label "threads", and the target threads_tests builds them. The others with QT
-# open windows, whose widgets own each other: label "windows", target windows_tests, for the address sanitizer.
+# quorbv_test(name [QT] [THREADS] [SHARDS n] LIBS ...): adds a test program with the sources of this folder, run by
+# ctest. SHARDS distributes its tests over n processes, so that a long one uses several cores. QT runs them inside a
+# QApplication on the offscreen platform. THREADS marks tests that are worth running under the thread sanitizer: label
+# "threads", built by the target threads_tests. The other tests with QT open windows, whose widgets own each other. They
+# are for the address sanitizer: label "windows", target windows_tests.
 function(quorbv_test name)
     cmake_parse_arguments(ARG "QT;THREADS" "SHARDS" "LIBS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
@@ -88,7 +88,7 @@ function(quorbv_use_qt name core widgets)
     endif()
 endfunction()
 
-# Adds each folder of the list that there is, in this order.
+# Adds those folders of the list that exist, in this order.
 function(quorbv_add_folders)
     file(GLOB present CONFIGURE_DEPENDS */CMakeLists.txt) # so that a new folder is noticed
     foreach(folder ${ARGN})

@@ -1,4 +1,4 @@
-// Precompiled for everything that uses Qt: these headers cost more to parse than most of our files.
+// Precompiled for all targets that use Qt: parsing these headers takes longer than most of the project's files.
 #pragma once
 
 #include <QtCore>

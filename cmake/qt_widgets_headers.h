@@ -1,4 +1,4 @@
-// Precompiled for everything that draws.
+// Precompiled for all targets that use Qt Widgets.
 #pragma once
 
 #include "qt_headers.h"

@@ -1,10 +1,10 @@
-// Packets on the chip's serial line: between two bytes 0xC0, which are escaped inside.
+// Packets on the chip's serial line. They are enclosed in 0xC0 bytes, and such bytes inside are escaped.
 #pragma once
 
 #include <stdint.h>
 
-// In the chip's ROM.
-int uart_rx_one_char(uint8_t *byte); // 0 when there was one
+// Functions in the chip's ROM.
+int uart_rx_one_char(uint8_t *byte); // returns 0 if it has received one
 void uart_tx_one_char(uint8_t byte);
 
 enum { SLIP_END = 0xC0, SLIP_ESCAPE = 0xDB, SLIP_ESCAPED_END = 0xDC, SLIP_ESCAPED_ESCAPE = 0xDD };
@@ -16,7 +16,7 @@ static uint8_t receive_byte(void) {
     return byte;
 }
 
-// Returns the size. What goes beyond the capacity is lost.
+// Returns the size. Bytes beyond the capacity are dropped.
 static uint32_t receive_packet(void *packet, uint32_t capacity) {
     uint8_t *bytes = packet;
     uint32_t size = 0;

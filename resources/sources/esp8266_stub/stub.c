@@ -1,5 +1,5 @@
-// Runs in the memory of an ESP8266 and writes its flash memory with what comes over the serial line. The loader in the
-// chip's ROM puts it there. make_stub turns it into the file that the flasher loads.
+// Runs in the RAM of an ESP8266 and writes data from the serial line to its flash memory. The loader in the chip's ROM
+// receives and starts it. make_stub turns it into the file that the flasher loads.
 
 #include "slip.h"
 
@@ -7,12 +7,12 @@ enum { FLASH_WRITE = 1, BOOT_FIRMWARE = 6 }; // commands
 enum { DONE, CANNOT_ERASE, CANNOT_WRITE, CANNOT_READ, CANNOT_UNLOCK, UNKNOWN_COMMAND };
 enum { BLOCK = 1024, SECTOR = 4096 };
 
-// The other side sends so much before it waits for a count. Nothing arrives while the flash memory is busy, when nobody
-// would empty the line's small buffer.
+// The flasher sends this many bytes, then waits until they are confirmed. So nothing arrives during flash operations,
+// when the serial line's small buffer isn't emptied.
 enum { WINDOW = 5 * BLOCK };
 
-// In the chip's ROM. The flash functions return 0 when they succeed.
-void SelectSpiFunction(int pins); // 0 stands for the usual ones
+// Functions in the chip's ROM. The flash functions return 0 on success.
+void SelectSpiFunction(int pins); // 0 for the usual ones
 void spi_flash_attach(int pins);
 int SPIParamCfg(uint32_t id, uint32_t size, uint32_t block, uint32_t sector, uint32_t page, uint32_t status_mask);
 int SPIUnlock(void);
@@ -66,7 +66,7 @@ static void add_to_digest(uint32_t digest[4], const uint32_t words[16]) {
     digest[3] += d;
 }
 
-// The digest is that of what the memory then holds.
+// Adds the data to the digest as it is read back from the flash memory.
 static int write_block(uint32_t address, uint32_t *data, int erase, uint32_t digest[4]) {
     if (erase && address % SECTOR == 0 && SPIEraseSector(address / SECTOR) != 0)
         return CANNOT_ERASE;
@@ -79,7 +79,7 @@ static int write_block(uint32_t address, uint32_t *data, int erase, uint32_t dig
     return DONE;
 }
 
-// Address and size are multiples of a sector's.
+// address and size have to be multiples of SECTOR.
 static int write_flash(uint32_t address, uint32_t size, int erase) {
     uint32_t digest[4] = {0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476};
     uint32_t written = 0;
@@ -101,7 +101,7 @@ static int write_flash(uint32_t address, uint32_t size, int erase) {
         }
     }
 
-    static uint32_t padding[16] = {0x80}; // ends the digest, with the size in bits
+    static uint32_t padding[16] = {0x80}; // last block of the digest, with the size in bits
     padding[14] = size << 3;
     padding[15] = size >> 29;
     add_to_digest(digest, padding);
@@ -127,7 +127,7 @@ void run(void) {
         }
         send_packet(&status, sizeof status);
         if (command == BOOT_FIRMWARE) {
-            ets_delay_us(10000); // until that is out
+            ets_delay_us(10000); // until the packet has been sent
             rom_software_reboot();
         }
     }
