@@ -2,8 +2,8 @@
 #include "bindings/ip_connection.h"
 #include "bindings/packet.h"
 #include "bindings/quorblet_unknown.h"
-#include "bindings/scripted_peer.h"
 #include "bindings/tcp_socket.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include <benchmark/benchmark.h>
 

@@ -2,9 +2,9 @@
 // checked their identity, and the memory of such an object.
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_color_v2.h"
-#include "bindings/scripted_peer.h"
 #include "bindings/uid.h"
 #include "simulator/simulator.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include <benchmark/benchmark.h>
 

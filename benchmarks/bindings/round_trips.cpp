@@ -2,9 +2,9 @@
 // getter's rate divided by that of the socket. Each thread calls a device of its own.
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_unknown.h"
-#include "bindings/scripted_peer.h"
 #include "bindings/tcp_socket.h"
 #include "bindings/uid.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include <benchmark/benchmark.h>
 

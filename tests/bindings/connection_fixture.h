@@ -1,9 +1,9 @@
 #pragma once
 
-#include "bindings/scripted_peer.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include "bindings/connection_core.h"
-#include "support/errors.h"
+#include "tests/support/errors.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,5 @@
 // Many threads at once, and objects that are destroyed at any moment. Mainly for the thread sanitizer.
-#include "bindings/connection_fixture.h"
+#include "tests/bindings/connection_fixture.h"
 
 #include "bindings/quorblet_color_v2.h"
 #include "bindings/quorblet_unknown.h"

@@ -1,4 +1,4 @@
-#include "bindings/connection_fixture.h"
+#include "tests/bindings/connection_fixture.h"
 
 #include "bindings/authentication_refused.h"
 #include "bindings/quorb_master.h"

@@ -1,4 +1,4 @@
-#include "bindings/scripted_peer.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_imu.h"
@@ -12,7 +12,7 @@
 #include "bindings/quorblet_rs232.h"
 #include "bindings/quorblet_rs232_v2.h"
 #include "bindings/quorblet_unknown.h"
-#include "support/errors.h"
+#include "tests/support/errors.h"
 
 #include <gtest/gtest.h>
 

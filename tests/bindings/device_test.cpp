@@ -1,4 +1,4 @@
-#include "bindings/connection_fixture.h"
+#include "tests/bindings/connection_fixture.h"
 
 #include "bindings/fair_mutex.h"
 #include "bindings/quorblet_color_v2.h"

@@ -1,4 +1,4 @@
-#include "bindings/scripted_peer.h"
+#include "tests/bindings/scripted_peer.h"
 
 #define ASIO_STANDALONE
 #include <asio.hpp>

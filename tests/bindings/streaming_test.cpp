@@ -1,5 +1,5 @@
 #include "bindings/streaming.h"
-#include "support/errors.h"
+#include "tests/support/errors.h"
 
 #include <gmock/gmock.h>
 

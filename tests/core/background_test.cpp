@@ -15,7 +15,7 @@
 #include "core/deliver.h"
 #include "core/exception_reporter.h"
 #include "simulator/simulator.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;

@@ -13,7 +13,7 @@
 
 #include "core/failure.h"
 #include "core/resources.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 using namespace std::chrono_literals;
 

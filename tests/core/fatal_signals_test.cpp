@@ -9,7 +9,7 @@
 #include <QtTest>
 
 #include "core/failure.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 using testing::AllOf;
 using testing::EndsWith;

@@ -1,5 +1,5 @@
 #include "core/job.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 #include <gmock/gmock.h>
 

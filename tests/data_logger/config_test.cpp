@@ -6,7 +6,7 @@
 #include "bindings/quorblet_ambient_light.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "data_logger/config_validator.h"
-#include "data_logger/support.h"
+#include "tests/data_logger/support.h"
 #include "tests/support/file_size_limit.h"
 
 using nlohmann::json;

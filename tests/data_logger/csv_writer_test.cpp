@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "data_logger/csv_writer.h"
-#include "data_logger/support.h"
 #include "data_logger/writer_job.h"
+#include "tests/data_logger/support.h"
 #include "tests/support/file_size_limit.h"
 
 namespace {

@@ -7,9 +7,9 @@
 #include "bindings/quorblet_ambient_light_v2.h"
 #include "bindings/quorblet_io4_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
-#include "bindings/scripted_peer.h"
-#include "data_logger/support.h"
 #include "simulator/simulator.h"
+#include "tests/bindings/scripted_peer.h"
+#include "tests/data_logger/support.h"
 
 using testing::AnyOf;
 using testing::Contains;

@@ -17,8 +17,8 @@
 #include "bindings/quorblet_remote_switch_v2.h"
 #include "bindings/uid.h"
 #include "data_logger/data_logger.h"
-#include "data_logger/support.h"
 #include "simulator/simulator.h"
+#include "tests/data_logger/support.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -4,7 +4,7 @@
 
 #include <gmock/gmock.h>
 
-#include "data_logger/support.h"
+#include "tests/data_logger/support.h"
 
 namespace {
 

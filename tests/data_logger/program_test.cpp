@@ -6,8 +6,8 @@
 #include <gmock/gmock.h>
 
 #include "bindings/quorblet_ambient_light.h"
-#include "data_logger/support.h"
 #include "simulator/simulator.h"
+#include "tests/data_logger/support.h"
 
 using testing::HasSubstr;
 

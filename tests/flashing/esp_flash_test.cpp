@@ -12,8 +12,8 @@
 #include "simulator/devices/esp8266.h"
 #include "simulator/simulator.h"
 #include "simulator/zip_file.h"
-#include "support/errors.h"
-#include "support/print_qt.h"
+#include "tests/support/errors.h"
+#include "tests/support/print_qt.h"
 
 using testing::ElementsAre;
 using testing::StartsWith;

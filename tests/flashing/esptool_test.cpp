@@ -8,9 +8,9 @@
 
 #include "core/job.h"
 #include "flashing/windows/quorb_update.h"
-#include "support/soon.h"
 #include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "flashing/esp8266/esp_flash.h"
 #include "simulator/simulator.h"
 #include "simulator/zip_file.h"
-#include "support/errors.h"
+#include "tests/support/errors.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include "core/job.h"
 #include "flashing/windows/quorb_page.h"
 #include "simulator/samba_board.h"
-#include "support/soon.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 namespace {
 

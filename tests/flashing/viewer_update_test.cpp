@@ -9,9 +9,9 @@
 
 #include "core/file_writing.h"
 #include "flashing/firmware_download.h"
-#include "support/soon.h"
 #include "tests/flashing/maker_address.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "main_window/window_fixture.h"
+#include "tests/main_window/window_fixture.h"
 
 #include <future>
 
@@ -7,9 +7,9 @@
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
-#include "bindings/scripted_peer.h"
 #include "core/async_call.h"
 #include "core/host_infos.h"
+#include "tests/bindings/scripted_peer.h"
 
 using testing::ElementsAre;
 using State = Connection::State;

@@ -11,8 +11,8 @@
 #include "plugin_system/plugin_base.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
-#include "support/soon.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 using testing::ElementsAre, testing::UnorderedElementsAre;
 

@@ -6,8 +6,8 @@
 #include "bindings/quorblet_dual_button_v2.h"
 #include "core/inventory.h"
 #include "main_window/developer_window.h"
-#include "main_window/window_fixture.h"
 #include "plugin_system/tab_window.h"
+#include "tests/main_window/window_fixture.h"
 
 class ToolWindowsTest : public WindowTest {};
 

@@ -1,4 +1,4 @@
-#include "main_window/window_fixture.h"
+#include "tests/main_window/window_fixture.h"
 
 #include <QDir>
 #include <QStatusBar>

@@ -15,8 +15,8 @@
 
 #include "main_window/main_window.h"
 #include "simulator/simulator.h"
-#include "support/soon.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 // Finds no updates.
 struct FakeSearch : UpdateSearch {

@@ -1,5 +1,5 @@
 #include "plugin_system/plugins/industrial_dual_analog_in/calibration.h"
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 using testing::ElementsAre;
 

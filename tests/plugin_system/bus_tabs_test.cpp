@@ -5,7 +5,7 @@
 #include <QTreeWidget>
 
 #include "plugin_system/plugins/can/frame_history.h"
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 #include "tests/support/file_size_limit.h"
 #include "tests/support/print_qt.h"
 

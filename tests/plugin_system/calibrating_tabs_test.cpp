@@ -1,6 +1,6 @@
 #include "plugin_system/parts/tab_dialog.h"
 #include "plugin_system/plugins/compass/calibration.h"
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 #include "widgets/controls.h"
 
 using testing::AllOf;

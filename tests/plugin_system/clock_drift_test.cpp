@@ -5,8 +5,8 @@
 #include "bindings/quorblet_real_time_clock_v2.h"
 #include "core/job.h"
 #include "plugin_system/plugins/real_time_clock/real_time_clock_panel.h"
-#include "plugin_system/tab_cases.h"
 #include "simulator/devices/crystal_clock.h"
+#include "tests/plugin_system/tab_cases.h"
 
 using namespace real_time_clock;
 using testing::ElementsAre;

@@ -1,7 +1,7 @@
 #include <QListWidget>
 
-#include "plugin_system/tab_cases.h"
 #include "simulator/devices/crystal_clock.h"
+#include "tests/plugin_system/tab_cases.h"
 
 namespace {
 

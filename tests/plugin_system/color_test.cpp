@@ -1,4 +1,4 @@
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 #include "plugin_system/plugins/color/color_of_temperature.h"
 #include "widgets/color_frame.h"

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "bindings/quorblet_dual_button.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 using testing::ElementsAre;
 

@@ -1,4 +1,4 @@
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 #include <QMessageBox>
 #include <QTemporaryDir>
@@ -6,7 +6,7 @@
 #include "bindings/quorblet_distance_ir.h"
 #include "plugin_system/plugins/distance_ir/natural_spline.h"
 #include "plugin_system/plugins/distance_ir/sample_points.h"
-#include "support/errors.h"
+#include "tests/support/errors.h"
 
 using namespace distance_ir;
 using testing::Each;

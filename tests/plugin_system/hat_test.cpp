@@ -3,7 +3,7 @@
 #include "bindings/quorb_hat.h"
 #include "bindings/quorb_hat_zero.h"
 #include "bindings/quorblet_dual_button.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

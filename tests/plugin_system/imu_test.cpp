@@ -10,7 +10,7 @@
 #include "bindings/quorblet_imu_v3.h"
 #include "core/resources.h"
 #include "plugin_system/plugins/imu/orientation_view.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 #include "widgets/color_frame.h"
 
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 TEST(Isolator, OpensTheModuleBehindIt) {
     TabBench bench;

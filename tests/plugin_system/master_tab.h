@@ -9,8 +9,8 @@
 #include <QSpinBox>
 
 #include "bindings/quorb_master.h"
-#include "support/print_qt.h"
-#include "support/tab_bench.h"
+#include "tests/support/print_qt.h"
+#include "tests/support/tab_bench.h"
 
 using Call = TabBench::Call;
 

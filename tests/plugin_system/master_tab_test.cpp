@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "plugin_system/master_tab.h"
+#include "tests/plugin_system/master_tab.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;

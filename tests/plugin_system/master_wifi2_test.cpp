@@ -2,7 +2,7 @@
 
 #include <QGroupBox>
 
-#include "plugin_system/master_tab.h"
+#include "tests/plugin_system/master_tab.h"
 
 using testing::ElementsAreArray;
 using testing::IsEmpty;

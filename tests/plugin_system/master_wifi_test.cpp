@@ -3,7 +3,7 @@
 #include <QProgressDialog>
 #include <QTemporaryDir>
 
-#include "plugin_system/master_tab.h"
+#include "tests/plugin_system/master_tab.h"
 
 using testing::ElementsAreArray;
 using testing::IsEmpty;

@@ -1,6 +1,6 @@
 #include <QTreeView>
 
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 using testing::ElementsAre;
 

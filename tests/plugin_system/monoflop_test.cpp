@@ -8,7 +8,7 @@
 #include "bindings/quorblet_solid_state_relay.h"
 #include "plugin_system/device_tab.h"
 #include "plugin_system/parts/monoflop.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 using testing::ElementsAre;
 

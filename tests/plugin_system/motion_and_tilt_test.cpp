@@ -1,4 +1,4 @@
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 #include "bindings/quorblet_motion_detector_v2.h"
 #include "bindings/quorblet_tilt.h"

@@ -4,7 +4,7 @@
 #include <QTreeWidget>
 
 #include "bindings/quorblet_nfc.h"
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 
 namespace {
 

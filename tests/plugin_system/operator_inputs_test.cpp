@@ -1,5 +1,5 @@
 #include "plugin_system/plugins/joystick/joystick_frame.h"
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 #include "widgets/knob_widget.h"
 
 namespace {

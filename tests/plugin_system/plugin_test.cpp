@@ -7,7 +7,7 @@
 #include "bindings/quorblet_dual_button_v2.h"
 #include "core/exception_reporter.h"
 #include "plugin_system/comcu_plugin_base.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 using testing::ElementsAre;
 

@@ -1,6 +1,6 @@
 #include <QPlainTextEdit>
 
-#include "plugin_system/tab_cases.h"
+#include "tests/plugin_system/tab_cases.h"
 #include "widgets/hexedit_widget.h"
 #include "widgets/serial_console.h"
 

@@ -7,7 +7,7 @@
 #include "bindings/quorblet_temperature_v2.h"
 #include "plugin_system/parts/measuring_panel.h"
 #include "plugin_system/parts/tab_dialog.h"
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

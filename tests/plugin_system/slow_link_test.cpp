@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "support/tab_bench.h"
+#include "tests/support/tab_bench.h"
 
 // Over a slow link, a tab queues many reads, some of which take many requests. User commands must not wait for them.
 TEST(SlowLink, WhatTheUserDoesComesNext) {

@@ -2,8 +2,8 @@
 
 #include "bindings/ip_connection.h"
 #include "bindings/quorb_oxa.h"
-#include "bindings/scripted_peer.h"
 #include "simulator/simulator.h"
+#include "tests/bindings/scripted_peer.h"
 
 #include <gmock/gmock.h>
 #include <numeric>

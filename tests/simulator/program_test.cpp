@@ -1,6 +1,6 @@
 #include "bindings/ip_connection.h"
 #include "bindings/quorblet_temperature_v2.h"
-#include "simulator/raw_client.h"
+#include "tests/simulator/raw_client.h"
 
 #include <QFile>
 #include <QProcess>

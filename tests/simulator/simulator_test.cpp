@@ -12,10 +12,10 @@
 #include "bindings/quorblet_rotary_encoder_v2.h"
 #include "bindings/quorblet_rs232_v2.h"
 #include "bindings/quorblet_sound_pressure_level.h"
-#include "bindings/scripted_peer.h"
 #include "bindings/uid.h"
-#include "simulator/raw_client.h"
-#include "support/errors.h"
+#include "tests/bindings/scripted_peer.h"
+#include "tests/simulator/raw_client.h"
+#include "tests/support/errors.h"
 
 #include <gmock/gmock.h>
 

@@ -11,7 +11,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 // A private D-Bus session with a secret service, whose keyring is initially unlocked and empty.
 class SecretService {

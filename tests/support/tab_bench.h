@@ -15,7 +15,7 @@
 #include "plugin_system/plugin_manager.h"
 #include "plugin_system/tab_window.h"
 #include "simulator/simulator.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 // Runs device tabs with simulated devices and a stand-in for the main window:
 //

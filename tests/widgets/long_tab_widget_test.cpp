@@ -1,4 +1,4 @@
-#include "support/soon.h"
+#include "tests/support/soon.h"
 #include "widgets/long_tab_widget.h"
 
 #include <gtest/gtest.h>

@@ -11,7 +11,7 @@
 #include <QtTest>
 
 #include "core/numbers.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 #include "widgets/plot_area.h"
 
 using namespace std::chrono_literals;

@@ -7,7 +7,7 @@
 #include <QtTest>
 
 #include "core/resources.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 #include "widgets/mesh.h"
 
 using testing::ElementsAre;

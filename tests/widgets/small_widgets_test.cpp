@@ -8,7 +8,7 @@
 #include <QTest>
 #include <QTreeView>
 
-#include "support/soon.h"
+#include "tests/support/soon.h"
 #include "widgets/address_edit.h"
 #include "widgets/color_button.h"
 #include "widgets/controls.h"

@@ -12,7 +12,7 @@
 #include "data_logger/windows/sample_view.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "simulator/simulator.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 #include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;

@@ -8,9 +8,9 @@
 
 #include "core/job.h"
 #include "oxa/board/text.h"
-#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
 #include "tests/support/file_size_limit.h"
+#include "tests/support/soon.h"
 
 using namespace oxa;
 using testing::ElementsAre;

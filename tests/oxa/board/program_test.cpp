@@ -8,8 +8,8 @@
 #include <QtTest>
 
 #include "core/job.h"
-#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
+#include "tests/support/soon.h"
 
 using namespace oxa;
 using simulated_oxa::CannedRun;

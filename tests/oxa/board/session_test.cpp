@@ -6,8 +6,8 @@
 
 #include "oxa/board/process.h"
 #include "oxa/board/text.h"
-#include "support/soon.h"
 #include "tests/oxa/board/board_client.h"
+#include "tests/support/soon.h"
 
 using namespace oxa;
 

@@ -8,8 +8,8 @@
 
 #include "bindings/quorb_oxa.h"
 #include "core/resources.h"
-#include "oxa/console/serial_host.h"
 #include "oxa/console/terminal_widget.h"
+#include "tests/oxa/console/serial_host.h"
 #include "tests/support/print_qt.h"
 #include "tests/support/tab_bench.h"
 

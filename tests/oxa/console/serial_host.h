@@ -11,7 +11,7 @@
 #include <QtTest>
 
 #include "simulator/pseudo_serial_port.h"
-#include "support/soon.h"
+#include "tests/support/soon.h"
 
 // The computer at the other end of a serial port, played by the test.
 class SerialHost {

@@ -8,9 +8,9 @@
 
 #include "core/exception_reporter.h"
 #include "core/job.h"
-#include "oxa/console/serial_host.h"
-#include "support/soon.h"
+#include "tests/oxa/console/serial_host.h"
 #include "tests/support/print_qt.h"
+#include "tests/support/soon.h"
 
 using oxa::TerminalWidget;
 
