@@ -92,11 +92,14 @@ def delete_connections(connection_id):
 # Converts wish to the types of NetworkManager. The SSID comes from the access point, since it may not be UTF-8.
 def convert(wish, access_point):
     ipv4 = dict(wish['ipv4'])
-    address = dict(ipv4['address-data'])
-    address['prefix'] = dbus.UInt32(address['prefix'])
-    dns = struct.unpack('=I', socket.inet_aton(ipv4['dns']))[0] if ipv4['dns'] else 0  # in network byte order
-    ipv4['dns'] = dbus.Array([dbus.UInt32(dns)], signature='u')
-    ipv4['address-data'] = dbus.Array([dbus.Dictionary(address, signature='sv')], signature='a{sv}')
+    if ipv4['method'] == 'auto':
+        # The others are empty, and NetworkManager refuses a gateway without an address.
+        ipv4 = {key: ipv4[key] for key in ['method', 'dhcp-send-hostname']}
+    else:
+        address = dict(ipv4['address-data'], prefix=dbus.UInt32(ipv4['address-data']['prefix']))
+        dns = struct.unpack('=I', socket.inet_aton(ipv4['dns']))[0]  # in network byte order
+        ipv4['dns'] = dbus.Array([dbus.UInt32(dns)], signature='u')
+        ipv4['address-data'] = dbus.Array([dbus.Dictionary(address, signature='sv')], signature='a{sv}')
     description = dict(wish, ipv4=ipv4)
     if '802-11-wireless' in wish:
         ssid = dbus.ByteArray(bytes(bytearray(get_nm_property(access_point, '.AccessPoint', 'Ssid'))))

@@ -135,6 +135,8 @@ class NetworkManager(object):
 
     def AddAndActivateConnection(path, wish, device, access_point):
         """Names a wireless connection after its network, and drops some of the requested settings."""
+        if wish["ipv4"]["method"] == "auto" and "gateway" in wish["ipv4"]:
+            raise DBusException("ipv4.gateway: gateway cannot be set if there are no addresses configured")
         interface = netifaces.interfaces()[number_of(device)]
         if "802-11-wireless" in wish:
             ssid = wish["802-11-wireless"]["ssid"]
