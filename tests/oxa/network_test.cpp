@@ -236,7 +236,13 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
                      "4 if (interface, name) == ('.Connection.Active', 'State') else get(path, interface, name)\n");
     choose("wlan0 : Wireless");
     find<QLineEdit>("ledit_net_wireless_key")->setText("12345679");
-    EXPECT_TRUE(connect_board().contains("The board did not get into the network"));
+    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
+    EXPECT_EQ(board.read_file(path), before);
+
+    // Without a DHCP server, a cable fails the same way.
+    choose("eth0 : Wired");
+    find<QComboBox>("cbox_net_conftype")->setCurrentText("DHCP");
+    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
     EXPECT_EQ(board.read_file(path), before);
 
     // Hidden networks are connected through nmcli, which refuses the key here.
@@ -244,6 +250,7 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     const std::string imports = "import board_network\n";
     nmcli.insert(nmcli.find(imports) + imports.size(), "if 'wifi-sec.psk' in sys.argv:\n    sys.exit(2)\n");
     board.write_file("/usr/bin/nmcli", nmcli, 0755);
+    choose("wlan0 : Wireless");
     find<QPushButton>("pbutton_net_wireless_connect_hidden")->click();
     auto *dialog = page->findChild<QDialog *>();
     dialog->findChild<QLineEdit *>("ledit_ssid")->setText("Attic");
@@ -252,6 +259,24 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     wait_until_idle();
     EXPECT_TRUE(bench.take_message().contains("NetworkManager refuses to modify the connection"));
     EXPECT_EQ(board.read_file(path), before);
+}
+
+TEST_F(Network, AnOldImageGetsItsOldSettingsBack) {
+    open_page("1.9");
+    const auto settings = [&] {
+        std::string texts;
+        for (const std::string name : {"manager", "wireless", "wired"})
+            texts += board.read_file("/etc/wicd/" + name + "-settings.conf");
+        return texts;
+    };
+    const std::string before = settings();
+    board.write_file("/usr/lib/python3/dist-packages/wrong_key.pth",
+                     "import netifaces; netifaces.ifaddresses = lambda name: {}\n");
+    choose("wlan0 : Wireless");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345679");
+    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
+    EXPECT_EQ(settings(), before);
+    EXPECT_EQ(QString::fromStdString(board.read_file("/var/log/calls")).count("service wicd restart\n"), 2);
 }
 
 TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {

@@ -1,7 +1,7 @@
 #!/usr/bin/env python2
 # -*- coding: utf-8 -*-
-# Activates new settings of wicd, which were written next to the old ones, and connects. Arguments: the interface, the
-# one that was used before, and "wireless" or "wired".
+# Activates new settings of wicd, which were written next to the old ones, and connects. If that fails, the old ones are
+# restored. Arguments: the interface, the one that was used before, and "wireless" or "wired".
 
 import os
 import subprocess
@@ -16,26 +16,53 @@ SETTINGS = ['/etc/wicd/{0}-settings.conf'.format(name) for name in ['manager', '
 
 def call(seconds, *command):
     if run(*command) != 0:
-        sys.exit(1)
+        raise RuntimeError(' '.join(command) + ' failed')
     time.sleep(seconds)
+
+
+# Raises e.g. for a wrong key. wicd connects to no other network by itself, so the board would stay unreachable.
+def wait_until_connected(interface):
+    for _ in range(90):
+        if describe_interface(interface, None)['name']:  # it has an address
+            return
+        time.sleep(1)
+    raise RuntimeError('The board could not connect to the network')
+
+
+def connect(interface, previous, kind):
+    if previous not in ['', 'None']:
+        with open(os.devnull, 'w') as nowhere:
+            if subprocess.call(['/sbin/ifconfig', previous, 'down'], stderr=nowhere) == 0:
+                time.sleep(1)
+    call(5, '/usr/bin/wicd-cli', '--' + kind, '-x')
+    call(8 if kind == 'wireless' else 5, '/usr/sbin/service', 'wicd', 'restart')
+    if kind == 'wired':
+        call(0, '/usr/bin/wicd-cli', '--wired', '-c', '-n0')
+    wait_until_connected(interface)
+
+
+# Makes wicd connect as it would after a boot with the old settings.
+def bring_back(settings):
+    for path in settings:
+        write_file(path + '.new', settings[path], 0o600)
+        take_over(path, 0o500)
+    run('/usr/sbin/service', 'wicd', 'restart')
 
 
 arguments = get_arguments()
 if len(arguments) < 3 or arguments[2] not in ['wireless', 'wired']:
     sys.exit(1)
-interface, previous, kind = arguments[:3]
-check_interface(interface)
+check_interface(arguments[0])
 go_on_alone()
+old_settings = {}
 if all(os.path.exists(path + '.new') for path in SETTINGS):
     for path in SETTINGS:
+        if os.path.exists(path):
+            with open(path, 'rb') as settings_file:
+                old_settings[path] = settings_file.read()
         take_over(path, 0o500)
-
-if previous not in ['', 'None']:
-    with open(os.devnull, 'w') as nowhere:
-        if subprocess.call(['/sbin/ifconfig', previous, 'down'], stderr=nowhere) == 0:
-            time.sleep(1)
-
-call(5, '/usr/bin/wicd-cli', '--' + kind, '-x')
-call(8 if kind == 'wireless' else 5, '/usr/sbin/service', 'wicd', 'restart')
-if kind == 'wired':
-    call(0, '/usr/bin/wicd-cli', '--wired', '-c', '-n0')
+try:
+    connect(*arguments[:3])
+except Exception:
+    bring_back(old_settings)
+    raise

@@ -18,7 +18,6 @@ from prelude_network import *
 
 NMCLI = '/usr/bin/nmcli'
 SETTINGS_PATH = NM_PATH + '/Settings'
-OWN_FILES = [NM_CONNECTIONS + NM_WIFI, NM_CONNECTIONS + NM_ETHERNET]
 
 CONNECTED = 2  # state of an active connection: lower while it connects, higher when it ends
 
@@ -138,13 +137,8 @@ def add_connection(wish, device, access_point):
     return connection, active
 
 
-def connect_wired(wish, device):
-    add_connection(wish, device, '/')
-    stop_connecting_by_itself(NM_WIFI)
-    get_nm(SETTINGS_PATH, '.Settings').ReloadConnections()
-
-
-# Raises e.g. for a wrong key. No wired connection starts by itself any more, so the board would stay unreachable.
+# Raises e.g. for a wrong key, or without a DHCP server. apply() has disconnected the board, and NetworkManager connects
+# it to no other network by itself.
 def wait_until_connected(active):
     state = None
     for _ in range(90):
@@ -156,7 +150,14 @@ def wait_until_connected(active):
             break
         time.sleep(1)
     if state != CONNECTED:
-        raise RuntimeError('The board did not get into the network')
+        raise RuntimeError('The board could not connect to the network')
+
+
+def connect_wired(wish, device):
+    active = add_connection(wish, device, '/')[1]
+    stop_connecting_by_itself(NM_WIFI)
+    get_nm(SETTINGS_PATH, '.Settings').ReloadConnections()
+    wait_until_connected(active)
 
 
 # NetworkManager adapts a new connection to the network that it finds, so the settings are written again afterwards.
@@ -214,15 +215,17 @@ def connect_hidden(wish):
     run(NMCLI, 'connection', 'reload')
     time.sleep(2)
     if run(NMCLI, 'connection', 'up', NM_WIFI) != 0:
-        raise RuntimeError('The board did not get into the network')
+        raise RuntimeError('The board could not connect to the network')
     remember_hidden_network(wish['802-11-wireless']['ssid'])
     reload_connections()
 
 
+# Finds them by id, since newer versions of NetworkManager add a suffix to the names.
 def read_own_files():
     files = {}
-    for path in OWN_FILES:
-        if os.path.exists(path):
+    for name in os.listdir(NM_CONNECTIONS) if os.path.isdir(NM_CONNECTIONS) else []:
+        path = NM_CONNECTIONS + name
+        if read_section(path, 'connection').get('id') in [NM_WIFI, NM_ETHERNET]:
             with open(path, 'rb') as connection_file:
                 files[path] = connection_file.read()
     return files
@@ -230,8 +233,11 @@ def read_own_files():
 
 def bring_back(files, active_ids):
     for connection in get_connections():
-        if connection in new_connections or get_id(connection) in [NM_WIFI, NM_ETHERNET]:
-            get_nm(connection, '.Settings.Connection').Delete()
+        try:
+            if connection in new_connections or get_id(connection) in [NM_WIFI, NM_ETHERNET]:
+                get_nm(connection, '.Settings.Connection').Delete()
+        except dbus.DBusException:  # it was already removed
+            pass
     for path in files:
         write_file(path, files[path], 0o600)
     reload_connections()

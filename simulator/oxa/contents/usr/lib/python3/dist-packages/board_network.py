@@ -91,8 +91,22 @@ def deactivate(key):
     set_active([other for other in get_active() if other != key])
 
 
+def get_wicd_network():
+    """Returns the name of the wireless network to which wicd connects, or None if it uses the cable."""
+    with open("/etc/qn_image_version") as version:
+        if [int(number) for number in version.read().split()[0].split(".")] >= [1, 10]:
+            return None
+    config = read_config("/etc/wicd/wireless-settings.conf")
+    wired = read_config("/etc/wicd/wired-settings.conf")
+    if wired.get("wired-default", "default", fallback="") == "True":
+        return None
+    return next((config[key]["essid"] for key in config.sections() if config[key].get("automatic") == "True"), None)
+
+
 def get_connected_interface():
     """Without an active connection, this is the cable, which needs no settings."""
+    if get_wicd_network() is not None:
+        return "wlan0"
     connections = get_connections()
     for key in get_active():
         return connections[key][1]["connection"]["interface-name"]

@@ -50,7 +50,13 @@ class Interface(object):
 
 class Wicd(object):
     def GetConnectionStatus():
-        return [3, ["192.168.1.42"]]
+        return [3 if board_network.get_wicd_network() is None else 2, ["192.168.1.42"]]
+
+    def GetIwconfig():
+        return ""
+
+    def GetCurrentNetwork(iwconfig):
+        return board_network.get_wicd_network()
 
     def GetWiredInterface():
         return "eth0"
