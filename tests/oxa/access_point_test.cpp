@@ -372,11 +372,16 @@ class SystemBus(object):
 )");
     const std::pair<std::string, std::string> CONFIGS[] = {
         {"[configuration]\nmodem-imei = 222\n", rules("wwan1")}, {"[configuration]\nmodem-imei = 333\n", ""}, {"", ""}};
+    client.board.write_file("/usr/lib/python3/dist-packages/no_waits.pth",
+                            "import time; time.sleep = lambda seconds: None\n");
+    client.board.write_file("/usr/bin/pidof", "#!/bin/sh\n[ $1 = hostapd ] && echo 821\n", 0755);
     for (const auto &[config, calls] : CONFIGS) {
         client.board.write_file("/etc/qn_mobile_internet_enabled", config);
-        client.board.write_file("/usr/bin/pidof", "#!/bin/sh\n[ $1 = hostapd ]\n", 0755);
         EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), "deactivate /active/cable\n" + calls) << config;
-        client.board.write_file("/usr/bin/pidof", "#!/bin/sh\nexit 1\n", 0755);
-        EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), calls) << "no way to the board would be left";
+    }
+    // While hostapd isn't running, or is restarted over and over, only the cable leads to the board.
+    for (const char *pidof : {"#!/bin/sh\nexit 1\n", "#!/bin/sh\necho $$\n"}) {
+        client.board.write_file("/usr/bin/pidof", pidof, 0755);
+        EXPECT_EQ(run_nat("/usr/bin/python2", ".py"), "") << pidof;
     }
 }

@@ -5,6 +5,7 @@
 
 import os
 import subprocess
+import time
 
 from prelude import *
 from prelude_network import *
@@ -13,21 +14,24 @@ from prelude_modems import *
 ACCESS_POINT = '@INTERFACE@'
 
 
-def call(*command):
-    with open(os.devnull, 'w') as nowhere:
-        return subprocess.call(command, stdout=nowhere, stderr=nowhere)
-
-
 def iptables(*arguments):
-    call('/sbin/iptables', *arguments)
+    with open(os.devnull, 'w') as nowhere:
+        subprocess.call(['/sbin/iptables'] + list(arguments), stdout=nowhere, stderr=nowhere)
 
 
-# Disconnects wired networks while the access point is running. If it isn't, e.g. because of a wrong driver, they are
-# the only way to reach the board.
-if call('pidof', 'hostapd') == 0:
-    for active, connection in get_active_connections():
-        if connection['type'] in ['ethernet', '802-3-ethernet']:
-            get_nm().DeactivateConnection(active)
+# With a wrong driver, hostapd ends soon after its start, and may be started again and again.
+def is_access_point_running():
+    process = get_output('pidof', 'hostapd')
+    time.sleep(3)
+    return process != '' and get_output('pidof', 'hostapd') == process
+
+
+# An access point has no wired network. But until it works, a cable is the only way to reach the board.
+cables = [active for active, connection in get_active_connections()
+          if connection['type'] in ['ethernet', '802-3-ethernet']]
+if cables and is_access_point_running():
+    for active in cables:
+        get_nm().DeactivateConnection(active)
 
 imei = read_marker()[0]
 modem = find_modem(imei) if imei else None
