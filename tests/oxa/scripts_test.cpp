@@ -113,6 +113,38 @@ tarfile.TarFile.gettarinfo = exchange
     EXPECT_TRUE(contents.startsWith('1') && !contents.contains("secret")) << contents.toStdString();
 }
 
+// A program of another user could otherwise make root change any file.
+TEST(Scripts, FollowOnlySafeLinksAsRoot) {
+    BoardClient client;
+    const ScriptRunner scripts(client.session);
+    const std::string patches = "/usr/lib/python3/dist-packages/board_owners.py", file = "/root/folder/file";
+    const std::string unpatched = client.board.read_file(patches);
+    const QStringList change{"/home/qn/link/file", "420", "511"}, deletion{R"(["/home/qn/link/file"])", "[]"};
+    client.board.write_file(file, "old");
+    client.board.write_file(file + ".new", "new");
+    std::filesystem::create_symlink("/root/folder", client.board.folder() / "home/qn/link");
+
+    client.board.write_file(patches, unpatched + R"(
+import stat
+lstat = os.lstat
+
+def lstat_links_of_others(path):
+    info = lstat(path)
+    return os.stat_result(info[:4] + (1000,) + info[5:]) if stat.S_ISLNK(info.st_mode) else info
+
+os.lstat = lstat_links_of_others
+)");
+    EXPECT_THAT(scripts.execute("take_over", change).errors.toStdString(), testing::HasSubstr("another user"));
+    EXPECT_THAT(scripts.execute("delete", deletion).errors.toStdString(), testing::HasSubstr("another user"));
+    EXPECT_EQ(client.board.read_file(file), "old");
+
+    client.board.write_file(patches, unpatched);
+    EXPECT_EQ(scripts.execute("take_over", change).exit_code, 0);
+    EXPECT_EQ(client.board.read_file(file), "new");
+    EXPECT_EQ(scripts.execute("delete", deletion).exit_code, 0);
+    EXPECT_FALSE(std::filesystem::exists(client.board.folder() / file.substr(1)));
+}
+
 // Root may have moved one of openHAB's folders and left a link.
 TEST(Scripts, GiveOpenHABItsFilesBack) {
     BoardClient client;

@@ -30,7 +30,7 @@ def skip_if_gone(function, path, info):
 
 for path in files:
     try:
-        with if_still_there():
+        with if_still_there(), inside('.'):
             if os.getuid() == 0:  # other users could have put symlinks into the path
                 enter(os.path.dirname(path))
                 path = os.path.basename(path)

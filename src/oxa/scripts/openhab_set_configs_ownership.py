@@ -18,7 +18,7 @@ try:
     user = pwd.getpwnam('openhab').pw_uid
     group = grp.getgrnam('openhab').gr_gid
     for directory, suffix in places + list(get_openhab_kinds().values()):
-        os.chdir(os.path.dirname(directory))
+        enter(os.path.dirname(directory))
         folder = follow(os.path.basename(directory))
         if os.path.islink(folder):  # could lead to other users' files, as could symlinks in the folder
             continue

@@ -118,13 +118,16 @@ def read_link(name):
     return answers.pop() if len(answers) == 1 else None
 
 
-# Changes to a folder, through the symlinks that follow() accepts.
+# Changes to a folder, through the symlinks that follow() accepts. Raises ValueError if there is another one in the path.
 def enter(folder):
     if folder.startswith('/'):
         os.chdir('/')
     for name in folder.split('/'):
         if name:
-            new = open_directory(follow(name))
+            name = follow(name)
+            if os.path.islink(name) and os.path.exists(name):
+                raise ValueError('The symlink {0!r} belongs to another user than its target'.format(name))
+            new = open_directory(name)
             os.fchdir(new)
             os.close(new)
 
@@ -140,10 +143,12 @@ def follow(name):
         try:
             enter(os.path.dirname(target))
             is_valid = user in [0, os.lstat(os.path.basename(target)).st_uid]
-        except (OSError, RuntimeError):  # a broken link, or a loop
+        except (OSError, RuntimeError, ValueError):  # a broken link, a loop, or an invalid link in its path
             is_valid = False
         if not is_valid:
             os.fchdir(folder)
+        os.close(folder)
+        if not is_valid:
             break
         name = os.path.basename(target)
     return name
