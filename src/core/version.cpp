@@ -6,6 +6,8 @@
 
 #include "core/resources.h"
 
+const char *const QUORBV_VERSION = PROJECT_VERSION;
+
 namespace {
 
 std::optional<QString> read_marker_file(const QString &name) {

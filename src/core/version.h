@@ -19,7 +19,7 @@ struct Version {
 QString get_version_string(const Version &version, const std::optional<QString> &replace_unknown = {},
                            bool is_oxa_quorb = false);
 
-inline constexpr const char *QUORBV_VERSION = "2.4.20";
+extern const char *const QUORBV_VERSION; // "2.4.20", from CMakeLists.txt
 
 // Returns the version, with the marker of a non-release build from the resource file "internal" or else "snapshot":
 // "2.4.20+snapshot~12ab34f".
