@@ -1,5 +1,6 @@
 #include "core/job.h"
 
+#include <algorithm>
 #include <atomic>
 #include <stdexcept>
 #include <thread>
@@ -63,6 +64,13 @@ void check_job() {
 
 std::stop_token job_token() {
     return current_job;
+}
+
+void wait_for_stopped_jobs(std::chrono::milliseconds time_limit) {
+    const auto is_ending = [](const auto &job) { return job->stop.stop_requested() && !job->ended; };
+    const auto end = std::chrono::steady_clock::now() + time_limit;
+    while (std::ranges::any_of(jobs(), is_ending) && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
 void wait_for_jobs() {

@@ -71,4 +71,8 @@ template <class Answer, class F> Answer ask_user(const QPointer<QObject> &contex
     return answer.get();
 }
 
+// Blocks until all stopped jobs have ended, but not longer than time_limit. Call it before disconnecting: they may
+// still have to clean up on their device. Returns at once if no job was stopped.
+void wait_for_stopped_jobs(std::chrono::milliseconds time_limit);
+
 void wait_for_jobs(); // stops all jobs and joins their threads

@@ -14,6 +14,7 @@
 #include "core/async_call.h"
 #include "core/background.h"
 #include "core/inventory.h"
+#include "core/job.h"
 #include "core/resources.h"
 #include "core/settings.h"
 #include "data_logger/windows/setup_dialog.h"
@@ -342,6 +343,8 @@ void MainWindow::shut_down() {
         logger->stop_logging();
     if (auto *flashing = find_tool_window<FlashingWindow>())
         flashing->finish_flashing();
+    if (connection_.state() == Connection::State::connected)
+        wait_for_stopped_jobs(5s); // the user may just have cancelled an upload, which then removes its files
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();

@@ -31,8 +31,8 @@ public:
     explicit MainWindow(const Tools &tools = {});
     ~MainWindow() override;
 
-    // Saves the known hosts, disconnects and ends all background work, after waiting for devices that are being
-    // flashed. Called however the program ends.
+    // Saves the known hosts, disconnects and ends all background work. First waits for devices that are being flashed,
+    // and for cancelled jobs to clean up. Called however the program ends.
     void shut_down();
 
     QWidget *widget() override { return this; }

@@ -98,6 +98,22 @@ TEST_F(Jobs, TheWorkOfADeadWindowIsFinishedWithoutACallback) {
     EXPECT_THAT(events, ElementsAre());
 }
 
+TEST_F(Jobs, AStoppedOneIsWaitedForOnlyForALimitedTime) {
+    std::binary_semaphore go_on(0);
+    std::atomic<bool> ended = false;
+    auto job = run_job(&context, [&] {
+        go_on.acquire();
+        ended = true;
+    });
+    wait_for_stopped_jobs(std::chrono::hours(1)); // none is stopped
+    job.request_stop();
+    wait_for_stopped_jobs(std::chrono::milliseconds(1));
+    EXPECT_FALSE(ended);
+    go_on.release();
+    wait_for_stopped_jobs(std::chrono::hours(1));
+    EXPECT_TRUE(ended);
+}
+
 TEST_F(Jobs, AreWaitedForEvenIfTheyBeginMeanwhile) {
     std::atomic<bool> ended = false;
     deliver(&context, [&] { run_job(&context, [&] { ended = true; }); });

@@ -6,9 +6,13 @@
 
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_dual_button.h"
+#include "bindings/quorblet_dual_button_v2.h"
 #include "bindings/quorblet_temperature_v2.h"
+#include "core/inventory.h"
+#include "core/job.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "main_window/device_tree.h"
+#include "plugin_system/plugin_base.h"
 #include "widgets/wheel_filter.h"
 
 using testing::ElementsAre;
@@ -146,6 +150,23 @@ TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
     close(QMessageBox::Yes);
     EXPECT_FALSE(window->isVisible() || logger->isVisible());
     EXPECT_FALSE(logger->is_logging());
+}
+
+TEST_F(WindowTest, ACancelledJobCleansUpBeforeTheWindowDisconnects) {
+    SimulatedDevice &simulated = simulator.plug("dual_button_v2", "abc");
+    open();
+    connect_to_simulator(1);
+    const QuorbletDualButtonV2 device("abc", inventory().get_device_info("abc")->plugin->connection());
+    std::stop_source job = run_job(window.get(), [device] {
+        while (!job_token().stop_requested())
+            device.get_status_led_config();
+        for (int call = 0; call < 500; ++call) // takes longer than to disconnect
+            device.get_status_led_config();
+        device.set_status_led_config(0);
+    });
+    job.request_stop();
+    window->close();
+    EXPECT_SOON(simulated.get("get_status_led_config") == 0);
 }
 
 TEST_F(WindowTest, LookingAtATabChangesNothing) {
