@@ -1,12 +1,9 @@
 #include "data_logger/csv_writer.h"
 
 #include <cerrno>
+#include <filesystem>
+#include <fstream>
 #include <system_error>
-
-#include <fcntl.h>
-#include <poll.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include "data_logger/event_logger.h"
 
@@ -20,68 +17,42 @@ static char get_last_character(const fs::path &path) {
     return char(file.get());
 }
 
-// Returns the device and inode numbers of the file that currently has this path, or zeros if there is none.
-static std::pair<dev_t, ino_t> identify(const fs::path &path) {
-    struct stat status{};
-    ::stat(path.c_str(), &status);
-    return {status.st_dev, status.st_ino};
-}
-
-CSVWriter::~CSVWriter() {
-    if (pipe_ >= 0)
-        ::close(pipe_);
-}
-
 void CSVWriter::open() {
-    fs::path directory = path_.parent_path();
-    if (path_.empty() || (!directory.empty() && !fs::is_directory(directory)))
-        throw std::runtime_error("File Path not found! -> " + path_.string());
+    const fs::path path = file_.path(), directory = path.parent_path();
+    if (path.empty() || (!directory.empty() && !fs::is_directory(directory)))
+        throw std::runtime_error("File Path not found! -> " + path.string());
 
     std::error_code not_there;
-    bool has_rows = fs::is_regular_file(path_, not_there) && fs::file_size(path_) > 0;
-    is_pipe_ = fs::is_fifo(path_, not_there);
-    if (is_pipe_) {
-        beginning_ = HEADER;
+    if (fs::is_fifo(path, not_there))
         return; // write() looks for a reader
-    }
     open_file();
-    if (!has_rows)
-        beginning_ = HEADER;
-    else if (get_last_character(path_) != '\n')
-        beginning_ = "\r\n"; // the last row is incomplete, e.g. after a power failure
     try {
-        begin();
+        row_ = beginning_;
+        append_row();
     } catch (const std::system_error &) {
-        // The disk may be full. The first write() tries again, and throws if that fails.
+        row_.clear(); // The disk may be full. The first write() tries again, and throws if that fails.
     }
 }
 
+// Opens the file unless it is open, and finds out what is missing before the next row.
 void CSVWriter::open_file() {
-    file_.pubsetbuf(nullptr, 0);
-    if (!file_.open(path_, std::ios::app | std::ios::binary))
-        throw std::system_error(errno, std::generic_category(), "Could not open " + path_.string());
-    identity_ = identify(path_);
-}
-
-// Waits for room in the pipe. Throws if it has no reader or stays full, since writing would block forever.
-void CSVWriter::wait_for_reader() {
-    constexpr int PATIENCE_MS = 10'000;
-    if (pipe_ < 0)
-        pipe_ = ::open(path_.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
-    pollfd room{pipe_, POLLOUT, 0};
-    if (pipe_ < 0 || poll(&room, 1, PATIENCE_MS) != 1)
-        throw std::runtime_error("Nobody reads " + path_.string());
-    if (!file_.is_open())
-        open_file();
-}
-
-void CSVWriter::begin() {
-    if (beginning_.empty())
+    const bool was_open = file_.is_open();
+    if (!file_.open()) {
+        if (!file_.is_open())
+            fail_without_reader();
         return;
-    append(beginning_);
-    if (beginning_ == HEADER)
-        EventLogger::debug("CSVWriter._write_header() - done");
-    beginning_ = {};
+    }
+    if (was_open)
+        EventLogger::warning("Reopened " + file_.path() + ", since it was moved, deleted or truncated");
+    row_.clear();
+    std::error_code not_a_file;
+    const auto size = fs::file_size(file_.path(), not_a_file);
+    if (not_a_file || size == 0)
+        beginning_ = HEADER;
+    else if (get_last_character(file_.path()) != '\n')
+        beginning_ = "\r\n"; // the last row is incomplete, e.g. after a power failure
+    else
+        beginning_ = {};
 }
 
 static void append_field(std::string &row, std::string_view field) {
@@ -96,32 +67,47 @@ static void append_field(std::string &row, std::string_view field) {
 }
 
 void CSVWriter::write(const CSVData &sample) {
-    if (is_pipe_) {
-        wait_for_reader();
-    } else if (identify(path_) != identity_) { // moved or deleted: nobody would find new rows
-        file_.close();
-        open();
-        EventLogger::warning(path_.string() + " was moved or deleted, and begins anew");
+    open_file();
+    if (row_.empty()) { // otherwise it has the rest of this sample's row
+        row_ = beginning_;
+        for (const std::string *field :
+             {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {
+            append_field(row_, *field);
+            row_ += field == &sample.var_unit ? "\r\n" : ";";
+        }
     }
-    begin();
-    row_.clear();
-    for (const std::string *field :
-         {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {
-        append_field(row_, *field);
-        row_ += field == &sample.var_unit ? "\r\n" : ";";
-    }
-    append(row_);
+    append_row();
 }
 
-void CSVWriter::append(std::string_view text) {
-    auto written = size_t(file_.sputn(text.data(), std::streamsize(text.size())));
-    if (written == text.size())
+// Writes row_. On failure, a file is left as it was, since half a number would look like a number. What a pipe has
+// already taken can't be undone, so the next call writes the rest.
+void CSVWriter::append_row() {
+    size_t written = 0;
+    int error = 0;
+    while (written < row_.size() && error == 0) {
+        const ssize_t count = file_.write(std::string_view(row_).substr(written));
+        if (count >= 0)
+            written += size_t(count);
+        else if (errno != EAGAIN)
+            error = errno;
+        else if (!file_.wait_for_room(reader_timeout_))
+            error = ETIMEDOUT;
+    }
+    if (error == 0) {
+        if (beginning_ == HEADER)
+            EventLogger::debug("CSVWriter._write_header() - done");
+        beginning_ = {};
+        row_.clear();
         return;
-    int error = errno;
-    std::error_code ignored;
-    if (written > 0) // remove the partial row: half a number would look like a number
-        fs::resize_file(path_, fs::file_size(path_, ignored) - written, ignored);
-    throw std::system_error(error, std::generic_category(), "Could not write to " + path_.string());
+    }
+    row_.erase(0, file_.cut(written) ? std::string::npos : written);
+    if (error == ETIMEDOUT)
+        fail_without_reader();
+    throw std::system_error(error, std::generic_category(), "Could not write to " + file_.path());
+}
+
+void CSVWriter::fail_without_reader() const {
+    throw std::runtime_error("Nobody reads " + file_.path());
 }
 
 void CSVWriter::close() {

@@ -1,21 +1,21 @@
 #pragma once
 
-#include <filesystem>
-#include <fstream>
+#include <chrono>
 #include <string_view>
-#include <utility>
 
-#include <sys/types.h>
-
+#include "data_logger/appended_file.h"
 #include "data_logger/sample.h"
 
-// Appends samples to a CSV file. Each row is in the file when write() returns.
+// Appends samples to a CSV file or a pipe. Each row is written when write() returns. If another program moves or
+// deletes the file, the next row begins a new one.
 class CSVWriter : public SampleSink {
 public:
     static constexpr const char *JOB_NAME = "CSV-Writer";
 
-    explicit CSVWriter(const std::string &file_path) : path_(file_path) {}
-    ~CSVWriter() override;
+    // write() throws if the reader of a pipe pauses for longer than reader_timeout.
+    explicit CSVWriter(const std::string &file_path,
+                       std::chrono::milliseconds reader_timeout = std::chrono::seconds(10))
+        : file_(file_path), reader_timeout_(reader_timeout) {}
 
     // Existing rows are kept. open() and write() throw std::runtime_error if samples can't be written.
     void open() override;
@@ -24,15 +24,11 @@ public:
 
 private:
     void open_file();
-    void wait_for_reader();
-    void begin(); // writes the header or line break that is missing before the next row
-    void append(std::string_view text);
+    void append_row();
+    [[noreturn]] void fail_without_reader() const;
 
-    const std::filesystem::path path_;
-    std::filebuf file_;
-    std::pair<dev_t, ino_t> identity_; // device and inode numbers of the open file
-    bool is_pipe_ = false;
-    int pipe_ = -1; // only polled for room; rows are written to file_
-    std::string_view beginning_;
-    std::string row_; // reused to avoid allocations
+    AppendedFile file_;
+    const std::chrono::milliseconds reader_timeout_;
+    std::string_view beginning_; // header or line break that is missing before the next row
+    std::string row_;            // between two calls: the rest of a row, if a pipe has taken only its beginning
 };

@@ -2,14 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <cerrno>
 #include <iostream>
 #include <map>
 #include <system_error>
 #include <vector>
-
-#include <fcntl.h>
-#include <unistd.h>
 
 #include "data_logger/time_format.h"
 
@@ -112,28 +108,19 @@ void ConsoleLogger::write(EventLogger::Level level, const std::string &message) 
 }
 
 FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)
-    : OutputLogger("FileLogger", level), file_name_(file_name) {
-    if (!open() && errno != ENXIO) // ENXIO: a pipe without a reader
-        throw std::system_error(errno, std::generic_category(), "Could not open log file " + file_name);
+    : OutputLogger("FileLogger", level), file_(file_name) {
+    file_.open();
     if (level <= EventLogger::INFO)
         write(EventLogger::INFO, "###### NEW LOGGING SESSION STARTED ######");
-}
-
-FileLogger::~FileLogger() {
-    if (file_ >= 0)
-        close(file_);
-}
-
-// Opens the file in non-blocking mode: a pipe without a reader must not hold up the threads that log.
-bool FileLogger::open() {
-    if (file_ < 0)
-        file_ = ::open(file_name_.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_NONBLOCK | O_CLOEXEC, 0666);
-    return file_ >= 0;
 }
 
 void FileLogger::write(EventLogger::Level level, const std::string &message) {
     std::string line = format_line(level, message);
     std::lock_guard lock(mutex_);
-    if (open())
-        (void)!::write(file_, line.data(), line.size()); // ignores errors: a full disk may have room later
+    try {
+        file_.open();
+    } catch (const std::system_error &) { // its folder was moved or deleted, but may come back
+    }
+    if (file_.is_open())
+        file_.write(line); // ignores errors: a full disk may have room later
 }

@@ -6,6 +6,8 @@
 #include <mutex>
 #include <string>
 
+#include "data_logger/appended_file.h"
+
 class OutputLogger;
 
 // Passes the data logger's messages to all registered loggers. Thread-safe.
@@ -56,14 +58,10 @@ class FileLogger : public OutputLogger {
 public:
     // Throws std::system_error if the file can't be opened. Messages for a pipe are dropped while it has no reader.
     FileLogger(EventLogger::Level level, const std::string &file_name);
-    ~FileLogger() override;
 
     void write(EventLogger::Level level, const std::string &message) override;
 
 private:
-    bool open();
-
-    const std::string file_name_;
     std::mutex mutex_;
-    int file_ = -1;
+    AppendedFile file_;
 };

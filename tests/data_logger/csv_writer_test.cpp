@@ -1,3 +1,7 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <gmock/gmock.h>
 
 #include "data_logger/csv_writer.h"
@@ -47,17 +51,74 @@ TEST(CSVWriter, StartsANewLineBelowAnUnfinishedRow) {
     EXPECT_EQ(read_text(directory / "data.csv"), std::string(HEADER) + "10:00;Temp\r\n" + ROW);
 }
 
-TEST(CSVWriter, BeginsAnewWhenSomebodyHasMovedItsFile) {
+// The ways in which a file is rotated, and what happens to its folder.
+TEST(CSVWriter, BeginsAnewWhenItsFileWasRotated) {
+    namespace fs = std::filesystem;
     TemporaryDirectory directory;
-    const std::string path = directory / "data.csv", moved = directory / "moved.csv";
+    const std::string folder = directory / "folder", path = folder + "/data.csv", moved = directory / "moved";
+    const std::string rows = std::string(HEADER) + ROW;
+    fs::create_directory(folder);
+    EventRecorder events;
     CSVWriter writer(path);
     writer.open();
     writer.write(SAMPLE);
-    std::filesystem::rename(path, moved);
+    const auto expect_new_file = [&](const char *how) {
+        writer.write(SAMPLE);
+        EXPECT_EQ(read_text(path), rows) << how;
+        EXPECT_EQ(events.messages(),
+                  std::vector{"WARNING Reopened " + path + ", since it was moved, deleted or truncated"})
+            << how;
+        events.clear();
+    };
+
+    fs::rename(path, moved);
+    expect_new_file("moved");
+    EXPECT_EQ(read_text(moved), rows);
+    fs::remove(path);
+    expect_new_file("deleted");
+    fs::resize_file(path, 0);
+    expect_new_file("truncated");
+    fs::rename(path, moved);
+    write_text(path, "");
+    expect_new_file("replaced by an empty file");
+
+    fs::rename(folder, moved + "_folder");
+    EXPECT_THROW(writer.write(SAMPLE), std::system_error);
+    fs::create_directory(folder);
+    expect_new_file("folder replaced");
+    fs::remove_all(folder);
+    EXPECT_THROW(writer.write(SAMPLE), std::system_error);
+    fs::rename(moved + "_folder", folder);
     writer.write(SAMPLE);
-    writer.close();
-    for (const std::string &file : {path, moved})
-        EXPECT_EQ(read_text(file), std::string(HEADER) + ROW);
+    EXPECT_EQ(read_text(path), rows + ROW);
+}
+
+TEST(CSVWriter, KeepsRowsWholeWhenTheReaderOfAPipePauses) {
+    TemporaryDirectory directory;
+    const std::string path = directory / "pipe";
+    mkfifo(path.c_str(), 0600);
+    CSVWriter writer(path, std::chrono::milliseconds(10));
+    writer.open();
+    EXPECT_THROW(writer.write(SAMPLE), std::runtime_error) << "no reader";
+
+    const int reader = ::open(path.c_str(), O_RDONLY | O_NONBLOCK);
+    const CSVData long_sample{"", "", "", "", std::string(200'000, 'x'), ""}; // more than a pipe holds
+    std::string text;
+    for (const CSVData &sample : {SAMPLE, long_sample, SAMPLE}) {
+        for (bool written = false; !written;) {
+            try {
+                writer.write(sample);
+                written = true;
+            } catch (const std::runtime_error &error) {
+                EXPECT_EQ(error.what(), "Nobody reads " + path);
+            }
+            char buffer[100'000];
+            for (ssize_t size; (size = read(reader, buffer, sizeof(buffer))) > 0;)
+                text.append(buffer, size_t(size));
+        }
+    }
+    ::close(reader);
+    EXPECT_TRUE(text == std::string(HEADER) + ROW + ";;;;" + long_sample.raw_data + ";\r\n" + ROW);
 }
 
 // Size limits in bytes: the first is reached in the 16th row, the second in the middle of the header.

@@ -30,6 +30,17 @@ TEST(EventLogger, GivesEachLoggerWhatItsLevelLetsThrough) {
                                       time + " -  WARNING - hot\n" + time + " - CRITICAL - fire\n"));
 }
 
+TEST(EventLogger, FollowsARotatedFile) {
+    TemporaryDirectory directory;
+    const std::string path = directory / "events.log", moved = directory / "moved.log";
+    FileLogger logger(EventLogger::WARNING, path);
+    logger.write(EventLogger::WARNING, "first");
+    std::filesystem::rename(path, moved);
+    logger.write(EventLogger::WARNING, "second");
+    EXPECT_THAT(read_text(moved), testing::EndsWith("first\n"));
+    EXPECT_THAT(read_text(path), testing::EndsWith("second\n"));
+}
+
 TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
     TemporaryDirectory directory;
     const std::string path = directory / "pipe";
