@@ -289,12 +289,14 @@ bool ConnectionCore::route(const Link &link, std::span<const uint8_t> &bytes) {
 void ConnectionCore::route_packet(std::span<const uint8_t> packet) {
     int function_id = get_function_id_from_data(packet);
     int sequence_number = get_sequence_number_from_data(packet);
+    auto device = devices_.find(get_uid_from_data(packet));
     if (sequence_number == 0 && function_id == IPConnection::CALLBACK_ENUMERATE.id) {
+        if (device != devices_.end() && packet.back() == IPConnection::ENUMERATION_TYPE_CONNECTED)
+            ++device->second->start_count;
         if (enumerate_handler_)
             queue_packet(packet);
         return;
     }
-    auto device = devices_.find(get_uid_from_data(packet));
     if (device == devices_.end())
         return;
     if (sequence_number == 0 ? device->second->handles(function_id) : device->second->answers_identity_question(packet))

@@ -164,6 +164,10 @@ void Device::check_validity() const {
     core_->check_validity();
 }
 
+int Device::start_count() const {
+    return core_->start_count;
+}
+
 std::unique_lock<std::mutex> Device::lock_stream() const {
     return std::unique_lock(core_->stream_mutex);
 }

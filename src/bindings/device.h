@@ -68,6 +68,10 @@ public:
     // Throws if this object was replaced or the device is of another kind.
     void check_validity() const;
 
+    // Number of times that the device was plugged in or restarted during this connection. Already includes a restart
+    // when the first answer after it is returned, whereas the callback may still be waiting for its handler.
+    int start_count() const;
+
 protected:
     template <class Result = void, class... Arguments>
     Result request(int function_id, const Arguments &...arguments) const;

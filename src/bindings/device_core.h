@@ -24,6 +24,7 @@ public:
     const uint32_t uid;
 
     std::atomic<bool> replaced = false;
+    std::atomic<int> start_count = 0;
     std::array<std::atomic<ResponseExpected>, 256> response_expected{};
     std::mutex stream_mutex;
 

@@ -46,7 +46,7 @@ DataLogger::DataLogger(const json &config, std::unique_ptr<SampleSink> gui_sink)
                                   [this](int reason) { handle_disconnected(reason); });
     connection_.register_callback(IPConnection::CALLBACK_ENUMERATE, [this](const Identity &identity, int type) {
         if (type != IPConnection::ENUMERATION_TYPE_DISCONNECTED && check_uid(identity.uid) == UidState::GOOD)
-            handle_announcement(uint32_t(base58decode(identity.uid)), type);
+            handle_announcement(uint32_t(base58decode(identity.uid)));
     });
     try {
         connection_.connect(name, port);
@@ -143,14 +143,11 @@ void DataLogger::ask(const Device &device) {
         throw Error(Error::WRONG_DEVICE_TYPE, "Another kind of device has this UID");
 }
 
-void DataLogger::handle_announcement(uint32_t uid, int enumeration_type) {
+void DataLogger::handle_announcement(uint32_t uid) {
     std::lock_guard lock(keepers_mutex_);
     auto keeper = std::ranges::find(keepers_, uid, [](const auto &keeper) { return keeper->device()->uid(); });
-    if (keeper == keepers_.end())
-        return;
-    if (enumeration_type == IPConnection::ENUMERATION_TYPE_CONNECTED)
-        (*keeper)->doubt();
-    (*keeper)->check();
+    if (keeper != keepers_.end())
+        (*keeper)->check();
 }
 
 void DataLogger::run() {

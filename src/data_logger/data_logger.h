@@ -52,7 +52,7 @@ private:
     bool is_worth_another_attempt() const;
     void set_ready();
     void ask(const Device &device);
-    void handle_announcement(uint32_t uid, int enumeration_type);
+    void handle_announcement(uint32_t uid);
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);
     void disconnect();

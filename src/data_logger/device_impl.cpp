@@ -38,7 +38,7 @@ void DeviceImpl::sample(const ValueSpec &value) const {
             time = engine_.format_current_time();
         Reading reading = value.read(device_);
         // Read again if the device has restarted meanwhile. Collected input (listen) can't be read twice.
-        if (!value.listen && keeper_.ensure()) {
+        while (!value.listen && keeper_.ensure()) {
             time = engine_.format_current_time();
             reading = value.read(device_);
         }

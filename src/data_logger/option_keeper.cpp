@@ -31,13 +31,17 @@ void OptionKeeper::start() {
     timer_.hurry();
 }
 
+int OptionKeeper::restarts() const {
+    return doubts_ + device_->start_count();
+}
+
 bool OptionKeeper::ensure() {
-    if (settled_ == doubts_)
+    if (settled_ == restarts())
         return false;
     const int failures = failures_;
     std::lock_guard lock(mutex_);
-    const int doubts = doubts_; // more may come while the options are applied
-    if (settled_ == doubts)
+    const int restarts = this->restarts(); // more may come while the options are applied
+    if (settled_ == restarts)
         return true;
     if (failures_ != failures) // another thread has just tried and failed
         throw Error(last_error_.first, last_error_.second);
@@ -60,7 +64,7 @@ bool OptionKeeper::ensure() {
     } catch (const std::exception &exception) {
         warn(exception.what());
     }
-    settled_ = doubts;
+    settled_ = restarts;
     return true;
 }
 

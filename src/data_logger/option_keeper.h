@@ -27,7 +27,7 @@ public:
     void start();
     void stop() { timer_.stop(); }
 
-    void doubt() { ++doubts_; } // the device may have restarted
+    void doubt() { ++doubts_; } // the device may have restarted while the connection was down
     void check() { timer_.hurry(); }
 
     // Blocks until the device has its options, except for those that it refuses. Returns false if it already had them.
@@ -35,6 +35,7 @@ public:
     bool ensure();
 
 private:
+    int restarts() const; // possible and known ones
     void apply();
     void warn(const std::string &reason);
 
@@ -43,8 +44,9 @@ private:
     const std::function<void(const Device &)> ask_;
     const nlohmann::json *entry_ = nullptr;
 
-    std::atomic<int> doubts_ = 1, settled_ = 0; // equal while the device has its options
-    FairMutex mutex_;                           // held while the options are applied
+    std::atomic<int> doubts_ = 0;
+    std::atomic<int> settled_ = -1; // equals restarts() while the device has its options
+    FairMutex mutex_;               // held while the options are applied
     bool was_applied_ = false, has_warned_ = false;
     std::atomic<int> failures_ = 0;
     std::pair<int, std::string> last_error_;

@@ -145,6 +145,26 @@ TEST_P(DataLoggerRun, NoValueIsMeasuredWithLostOptions) {
     EXPECT_EQ(counter.requests("set_configuration").size(), 4u);
 }
 
+// With two entries, a call is nearly always on its way when the device restarts.
+TEST_F(DataLoggerTest, RepeatsWhatWasMeasuredDuringARestart) {
+    auto &device = simulator.plug<QuorbletAmbientLightV2>("abc");
+    device.live("get_illuminance", [&] { return device.get("get_configuration")["integration_time"]; });
+    json entry = make_entry<QuorbletAmbientLightV2>("abc", {"Illuminance"}, 0.0001);
+    entry["options"]["Integration Time"]["value"] = "400ms";
+    config["devices"] = {entry, entry};
+    auto logger = start();
+    const std::string integration_time = std::to_string(QuorbletAmbientLightV2::INTEGRATION_TIME_400MS);
+    ASSERT_TRUE(wait_for_raw(integration_time));
+    for (int i = 0; i < 100; ++i) {
+        device.wait_for_request("set_configuration");
+        device.restart();
+    }
+    device.wait_for_request("set_configuration");
+    logger->stop();
+    for (const CSVData &sample : samples.items())
+        ASSERT_EQ(sample.raw_data, integration_time);
+}
+
 TEST_F(DataLoggerTest, TellsWhenOptionsAreAppliedAfterAll) {
     EventRecorder events(EventLogger::INFO);
     auto &device = simulator.plug<QuorbletAmbientLightV2>("abc");
