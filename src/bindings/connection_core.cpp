@@ -409,6 +409,7 @@ void ConnectionCore::deliver(const Event &event) {
     lock.unlock();
     if (handler)
         call(*handler, event.reason);
+    handler.reset(); // not under the lock: it may own devices, whose destructors lock the mutex
 
     if (event.lost_link)
         reconnect(*event.lost_link);
@@ -454,11 +455,12 @@ void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
 }
 
 void ConnectionCore::deliver_to_device(const Packet &packet) {
+    std::shared_ptr<DeviceCore> device; // destroyed after the lock is released: its destructor locks the mutex
     Lock lock(mutex_);
     auto newest = devices_.find(get_uid_from_data(packet));
     if (drop_packets_ || newest == devices_.end())
         return;
-    std::shared_ptr<DeviceCore> device = newest->second->weak_from_this().lock();
+    device = newest->second->weak_from_this().lock();
     if (!device)
         return;
     bool is_callback = get_sequence_number_from_data(packet) == 0;

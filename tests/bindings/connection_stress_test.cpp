@@ -113,6 +113,25 @@ TEST(ConnectionStress, PeersAndConnectionsComeAndGo) {
     stopping = true;
 }
 
+// The last copy of a device is destroyed while the callback thread handles a refusal to identify it.
+TEST(ConnectionStress, DevicesDieWhileTheyAreIdentified) {
+    ScriptedPeer peer;
+    IPConnection connection;
+    connection.set_timeout(3600);
+    connection.connect("127.0.0.1", peer.port());
+    std::jthread refuser([session = peer.accept()]() mutable {
+        for (Bytes request; !(request = session.receive()).empty();)
+            session.send(answer_to(request, {}, 1) + "48 00 00 00 0c 08 00 00  01 00 00 00"_hex);
+    });
+    for (int i = 0; i < 10000; ++i) {
+        QuorbletColorV2 device("2f", connection);
+        device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [](uint32_t) {});
+        for (int call = 0; call < 2; ++call) // the second one ends at about the same time as the callback thread's
+            EXPECT_EQ(error_of([&] { device.get_identity(); }), Error::INVALID_PARAMETER);
+    }
+    connection.disconnect();
+}
+
 TEST(ConnectionStress, ConnectionsDieAtAnyMoment) {
     BusyPeer peer(1'000'000);
     std::minstd_rand random;

@@ -280,6 +280,18 @@ TEST_F(ConnectionTest, AHandlersExceptionIsReportedAndTheNextHandlerRuns) {
     EXPECT_EQ(events.take(), DISCONNECTED);
 }
 
+// The handler has the last copy of a device, whose destructor locks the connection.
+TEST_F(ConnectionTest, AHandlerMayRemoveItselfAndItsDevice) {
+    connection->register_callback(IPConnection::CALLBACK_CONNECTED,
+                                  [this, device = QuorbletUnknown("2f", *connection)](int reason) {
+                                      connection->register_callback(IPConnection::CALLBACK_CONNECTED, nullptr);
+                                      events.put({"connected", reason});
+                                  });
+    auto session = connect();
+    connection->disconnect();
+    EXPECT_EQ(events.take(), DISCONNECTED);
+}
+
 TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
     QuorbletColorV2 color("2f", *connection);
     auto session = connect();
