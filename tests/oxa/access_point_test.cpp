@@ -146,7 +146,7 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
                      "interface=wlan7\nssid=Bench\nwpa_passphrase=a=secret\nchannel=14\nignore_broadcast_ssid=1\n");
     board.write_file("/etc/dnsmasq.conf", "#Disabled\ndhcp-range=10.0.0.300,10.0.0.9,72h\n");
     open_page();
-    EXPECT_EQ(bench.take_message(), "Error parsing dnsmasq.conf file:\n\n\"10.0.0.300\" is no address");
+    EXPECT_EQ(bench.take_message(), "Error parsing dnsmasq.conf file:\n\n\"10.0.0.300\" is not an address");
     EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
     EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->value(), 13);
     EXPECT_EQ(child<QLineEdit>("ledit_ap_wpa_key")->text(), "a=secret");
@@ -156,23 +156,48 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
     child<QCheckBox>("chkbox_ap_enable_dns_dhcp")->click();
     EXPECT_TRUE(child<QLineEdit>("ledit_ap_domain")->isVisible());
     child<QPushButton>("pbutton_ap_save")->click();
-    EXPECT_TRUE(bench.take_message().contains("not understood")) << "the pool would be replaced by another";
+    EXPECT_TRUE(bench.take_message().startsWith("Some of the board's")) << "the pool would be replaced by another";
+}
 
-    board.write_file("/etc/dnsmasq.conf", "dhcp-range=tag:x, guests,10.0.7.10,10.0.7.99,255.255.0.0,72h\n"
-                                          "dhcp-range=::,constructor:wlan0,ra-stateless\n");
-    child<QPushButton>("pbutton_ap_refresh")->click();
-    wait_until_idle();
-    EXPECT_EQ(address("sbox_ap_pool_start"), "10.0.7.10");
-    EXPECT_EQ(address("sbox_ap_pool_end"), "10.0.7.99");
-    EXPECT_EQ(address("sbox_ap_pool_mask"), "255.255.0.0");
-    EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
-
-    board.write_file("/etc/dnsmasq.conf", "dhcp-range=10.0.8.10,10.0.8.99 # guests\ndomain=wlan # of this board\n");
-    child<QPushButton>("pbutton_ap_refresh")->click();
-    wait_until_idle();
-    EXPECT_EQ(address("sbox_ap_pool_end"), "10.0.8.99");
-    EXPECT_EQ(child<QLineEdit>("ledit_ap_domain")->text(), "wlan");
-    EXPECT_TRUE(child<QWidget>("pbutton_ap_save")->isEnabled());
+// hostapd and dnsmasq accept all of these.
+TEST_F(AccessPoint, ReadsSettingsInEachForm) {
+    add_wireless(board);
+    open_page();
+    const struct {
+        std::string channel, dnsmasq;
+        QString shown;      // channel, start, end and mask
+        QString error = {}; // for what can't be shown, and is only replaced after a question
+    } CASES[] = {
+        {"6 # six", "dhcp-range=10.0.7.10,10.0.7.99 # guests", "6 10.0.7.10 10.0.7.99 255.255.255.0"},
+        {"6", "dhcp-range=wlan0,10.0.7.10,10.0.7.99,12h\ndhcp-range=::,constructor:wlan0,ra-stateless",
+         "6 10.0.7.10 10.0.7.99 255.255.255.0"},
+        {"6", "dhcp-range=net:x, set:guests,10.0.7.10,10.0.7.99,255.255.0.0,10.0.255.255,12h",
+         "6 10.0.7.10 10.0.7.99 255.255.0.0"},
+        {"6", "dhcp-range=interface:wlan0,10.0.7.10,10.0.7.99\ndhcp-option=net:x,option:netmask,255.0.0.0",
+         "6 10.0.7.10 10.0.7.99 255.0.0.0"},
+        {"acs_survey", "dhcp-range=10.0.7.10,10.0.7.99", "1 10.0.7.10 10.0.7.99 255.255.255.0",
+         "Error parsing hostapd.conf file:\n\nThe channel \"acs_survey\" is not a number"},
+        {"6", "dhcp-range=10.0.8.0,static,255.255.0.0,12h", "6 10.0.7.10 10.0.7.99 255.255.255.0",
+         "Error parsing dnsmasq.conf file:\n\n\"static\" is not an address"},
+    };
+    for (const auto &[channel, dnsmasq, shown, error] : CASES) {
+        SCOPED_TRACE(dnsmasq);
+        board.write_file("/etc/hostapd/hostapd.conf",
+                         "interface=wlan0\nssid=Bench\nchannel=" + channel + "\nwpa_passphrase=a secret\n");
+        board.write_file("/etc/dnsmasq.conf", dnsmasq + "\ndomain=bench,10.0.7.0/24\n");
+        child<QPushButton>("pbutton_ap_refresh")->click();
+        wait_until_idle();
+        if (!error.isEmpty()) {
+            EXPECT_EQ(bench.take_message(), error);
+        }
+        EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->cleanText() + ' ' + address("sbox_ap_pool_start") + ' ' +
+                      address("sbox_ap_pool_end") + ' ' + address("sbox_ap_pool_mask"),
+                  shown);
+        child<QPushButton>("pbutton_ap_save")->click();
+        EXPECT_TRUE(bench.take_message().startsWith(error.isEmpty() ? "Access point settings saved."
+                                                                    : "Some of the board's access point settings"));
+        wait_until_idle();
+    }
 }
 
 // Otherwise, defaults would overwrite the settings that couldn't be read.
@@ -200,11 +225,13 @@ TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
     EXPECT_TRUE(bench.take_message().startsWith("Error opening hostapd.conf file:"));
     EXPECT_TRUE(save->isEnabled()) << "there is nothing to lose";
 
-    board.set_run("settings_ap_get_interfaces.py", {.output = R"({"wlan5": {}})"});
-    refresh();
-    bench.take_message();
-    EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown form.");
-    EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
+    for (const char *interfaces : {R"({"wlan5": {}})", R"({"wlan5": {"ip": "10.0.0", "mask": null}})"}) {
+        board.set_run("settings_ap_get_interfaces.py", {.output = interfaces});
+        refresh();
+        bench.take_message();
+        EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown form.");
+        EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
+    }
 }
 
 TEST_F(AccessPoint, NothingToSetUpWithoutAnInterface) {

@@ -60,17 +60,17 @@ struct Status {
     }
 };
 
-void show_address(IpEdit *edit, const QString &text) {
+IpEdit::Address parse_address(const QString &text) { // throws if text isn't an address
     static const QRegularExpression PATTERN(R"(^\s*(\d{1,3})\.(\d{1,3})\.(\d{1,3})\.(\d{1,3})\s*$)");
     const QRegularExpressionMatch match = PATTERN.match(text);
     IpEdit::Address address;
     for (size_t i = 0; i < address.size(); ++i) {
         const int byte = match.captured(int(i) + 1).toInt();
         if (!match.hasMatch() || byte > 255)
-            throw std::runtime_error(("\"" + text + "\" is no address").toStdString());
+            throw std::runtime_error(("\"" + text + "\" is not an address").toStdString());
         address[i] = uint8_t(byte);
     }
-    edit->set_address(address);
+    return address;
 }
 
 std::string text_of(const IpEdit *edit) {
@@ -277,17 +277,16 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
     }
     ssid_->setText(ssid);
     check_hidden_->setChecked(hidden != "0");
-    bool is_number = false;
-    channel_->setValue(channel.toInt(&is_number));
-    if (!is_number)
-        throw std::runtime_error("The channel is no number");
     wpa_key_->setText(wpa_key);
+    static const QRegularExpression NUMBER("^\\d+"); // hostapd ignores the rest of the line
+    const QString number = NUMBER.match(channel).captured();
+    channel_->setValue(number.toInt());
+    if (number.isEmpty())
+        throw std::runtime_error(("The channel \"" + channel + "\" is not a number").toStdString());
 }
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
-    static const QRegularExpression NO_TAG("^(?!\\s*(set|tag):)"); // tags limit a line to certain clients
-    static const QRegularExpression ADDRESS(R"(^\s*\d+(\.\d+){3}\s*$)");
-    static const QRegularExpression COMMENT("\\s#.*");
+    static const QRegularExpression COMMENT("\\s#.*"), BLANK("\\s"), ADDRESS("^\\d+(\\.\\d+){3}$");
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
         if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
@@ -295,27 +294,29 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     }
     QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
     for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
-        const QStringList parts = value.split(',').filter(NO_TAG);
+        const QStringList parts = QString(value).remove(BLANK).split(',');
         if (key == "dhcp-range") {
-            // Skips tags in front of the addresses, and the lease time. A range for IPv6 has no such addresses.
-            const QStringList addresses = value.split(',').filter(ADDRESS);
-            if (addresses.isEmpty())
+            // Tags and an interface may precede the addresses. A range for IPv6 has none of this form.
+            const int first = parts.indexOf(ADDRESS);
+            if (first < 0)
                 continue;
-            start = addresses[0];
-            end = addresses.value(1);
-            mask = addresses.value(2, mask);
+            start = parts[first];
+            end = parts.value(first + 1);                         // or a mode such as "static", which has no pool
+            if (ADDRESS.match(parts.value(first + 2)).hasMatch()) // else it is the lease time
+                mask = parts[first + 2];
         } else if (key == "domain") {
-            domain = value.trimmed();
-        } else if (key == "dhcp-option" && parts.size() == 2 && parts[0].trimmed() == "option:netmask") {
-            mask = parts[1];
+            domain = parts[0]; // may be followed by the addresses that it is for
+        } else if (const int option = parts.indexOf("option:netmask"); key == "dhcp-option" && option >= 0) {
+            mask = parts.value(option + 1);
         }
     }
     check_dns_dhcp_->setChecked(enabled);
     if (!domain.isEmpty())
         domain_->setText(domain);
-    show_address(pool_start_, start);
-    show_address(pool_end_, end);
-    show_address(pool_mask_, mask);
+    const IpEdit::Address addresses[] = {parse_address(start), parse_address(end), parse_address(mask)};
+    pool_start_->set_address(addresses[0]);
+    pool_end_->set_address(addresses[1]);
+    pool_mask_->set_address(addresses[2]);
 }
 
 void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured) {
@@ -323,7 +324,7 @@ void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces,
         QString name, ip, mask;
     };
     const auto address = [](const nlohmann::ordered_json &text, const QString &fallback) {
-        return text.is_null() ? fallback : QString::fromStdString(text);
+        return to_text(parse_address(text.is_null() ? fallback : QString::fromStdString(text)));
     };
     std::vector<Interface> found; // complete before the list changes, since parsing may throw
     for (const auto &[name, addresses] : interfaces.items())
@@ -347,8 +348,8 @@ void OXATabSettingsAP::show_interfaces(const nlohmann::ordered_json &interfaces,
 }
 
 void OXATabSettingsAP::show_interface_address() {
-    show_address(ip_, combo_interface_->currentData(AP_INTERFACE_IP_USER_ROLE).toString());
-    show_address(mask_, combo_interface_->currentData(AP_INTERFACE_MASK_USER_ROLE).toString());
+    ip_->set_address(to_address(combo_interface_->currentData(AP_INTERFACE_IP_USER_ROLE).toString()));
+    mask_->set_address(to_address(combo_interface_->currentData(AP_INTERFACE_MASK_USER_ROLE).toString()));
 }
 
 QString OXATabSettingsAP::find_mistake() const {
@@ -386,8 +387,8 @@ void OXATabSettingsAP::save() {
         return apply();
     ask(
         this, TITLE,
-        "The board has settings of the access point that are not understood here. They will be replaced by what this "
-        "page shows. Continue?",
+        "Some of the board's access point settings could not be read. Saving replaces them with the values shown here. "
+        "Continue?",
         [this] { apply(); }, QMessageBox::Yes | QMessageBox::No);
 }
 
