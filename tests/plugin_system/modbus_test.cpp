@@ -174,15 +174,22 @@ TEST(Modbus, ResponsesGoToTheNewestRequestWithTheirNumber) {
 TEST(Modbus, AMasterGivesUpWaitingButTakesALateResponse) {
     TabBench bench;
     Station master(bench, "abm", MASTER);
-    master.device.answer("modbus_master_read_coils", [] { return 5; });
+    master.device.answer("modbus_master_read_coils", [request_id = 4]() mutable { return ++request_id; });
     make_change(master.tab, {"spin_request_timeout_ms", 1});
     master.request("Read Coils");
-    const QStringList log = {"5 | 1 | Read Coils Request | 000001 | 1 | ",
-                             "5 | 1 | Read Coils Response | 000001 | 1 | Quorblet communication timeout."};
+    QStringList log = {"5 | 1 | Read Coils Request | 000001 | 1 | ",
+                       "5 | 1 | Read Coils Response | 000001 | 1 | Quorblet communication timeout."};
     master.expect_log(log);
     EXPECT_TRUE(master.send_button()->isEnabled());
+
+    make_change(master.tab, {"button_send_request"});
     master.device.callback("CALLBACK_MODBUS_MASTER_READ_COILS_RESPONSE", {5, 0, {true}});
-    master.expect_log(log + QStringList{"5 | 1 | Read Coils Response | 000001 | 1 | True"});
+    log += {"6 | 1 | Read Coils Request | 000001 | 1 | ", "5 | 1 | Read Coils Response | 000001 | 1 | True"};
+    master.expect_log(log);
+    EXPECT_FALSE(master.send_button()->isEnabled()) << "still waits for the response to the second request";
+    log += "6 | 1 | Read Coils Response | 000001 | 1 | Quorblet communication timeout.";
+    master.expect_log(log);
+    EXPECT_TRUE(master.send_button()->isEnabled());
 }
 
 TEST(Modbus, TellsWhyARequestWasNotSent) {

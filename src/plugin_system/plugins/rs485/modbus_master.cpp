@@ -234,7 +234,6 @@ void ModbusMaster::give_up_waiting() {
 void ModbusMaster::receive(ModbusEvent response) {
     if (sending_)
         return early_responses_.push_back(response);
-    answer_timer_.stop();
     const auto request = std::find_if(unanswered_.rbegin(), unanswered_.rend(), [&](const ModbusEvent &request) {
         return request.request_id == response.request_id;
     });
@@ -244,10 +243,13 @@ void ModbusMaster::receive(ModbusEvent response) {
         response.slave_address = request->slave_address;
         response.address = request->address;
         response.count = request->count;
+        if (request == unanswered_.rbegin()) { // not a late response to an earlier request
+            answer_timer_.stop();
+            send_button_->setEnabled(true);
+        }
         unanswered_.erase(std::next(request).base());
     }
     log_->add(response);
-    send_button_->setEnabled(true);
 }
 
 void ModbusMaster::follow_responses() {
