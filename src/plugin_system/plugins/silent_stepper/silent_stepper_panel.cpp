@@ -26,7 +26,7 @@ void DriverStatusPage::show_over_temperature(int level) {
     over_temperature_->setText(texts.value(level, over_temperature_->text()));
 }
 
-Place add_settings_page(QTabWidget *pages, int index, const QString &title) {
+Place add_settings_page(QTabWidget *pages, const QString &title) {
     auto *page = new QWidget;
     auto *rows = new QVBoxLayout(page);
     auto *grid = new QGridLayout;
@@ -34,7 +34,7 @@ Place add_settings_page(QTabWidget *pages, int index, const QString &title) {
     grid->setVerticalSpacing(2);
     rows->addLayout(grid);
     rows->addStretch();
-    pages->insertTab(index, page, title);
+    pages->addTab(page, title);
     return [grid](const QString &text, QWidget *control, const QString &unit) {
         const int row = grid->rowCount();
         if (text.isEmpty()) // the control has a text of its own

@@ -27,7 +27,7 @@ private:
         *full_step_active_, *stallguard_result_, *stealth_voltage_amplitude_;
 };
 
-Place add_settings_page(QTabWidget *pages, int index, const QString &title);
+Place add_settings_page(QTabWidget *pages, const QString &title);
 void add_step_resolution(QFormLayout *form, QComboBox *resolution, QCheckBox *interpolation);
 
 // Builds the tab of a silent driver, which has many settings and takes those of a page in one call.
@@ -44,8 +44,11 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
                              .under_voltage_type = under_voltage_type});
     auto *pages = new QTabWidget;
     panel.add_pages(pages);
-    const auto add_page = [&](int index, const QString &title, auto get, auto set) {
-        return new SettingsGroup(panel.tab, access(device, get, set), add_settings_page(pages, index, title),
+    const Place basic = add_settings_page(pages, "Basic"), stealth = add_settings_page(pages, "Stealth"),
+                coolstep = add_settings_page(pages, "Coolstep"), spreadcycle = add_settings_page(pages, "Spreadcycle"),
+                misc = add_settings_page(pages, "Misc");
+    const auto fill_page = [&](const Place &page, auto get, auto set) {
+        return new SettingsGroup(panel.tab, access(device, get, set), page,
                                  {.on_failure = OnFailure::ignore, .when = WriteWhen::each_step});
     };
 
@@ -59,7 +62,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
         ->add({}, &Step::interpolation, interpolation);
 
     using Basic = typename Dev::BasicConfiguration;
-    add_page(0, "Basic", &Dev::get_basic_configuration, &Dev::set_basic_configuration)
+    fill_page(basic, &Dev::get_basic_configuration, &Dev::set_basic_configuration)
         ->add("Standstill Current", &Basic::standstill_current, number(0, 1640, 0), "mA (up to max motor current)")
         ->add("Motor Run Current", &Basic::motor_run_current, number(0, 1640, 0), "mA (up to max motor current)")
         ->add("Standstill Delay Time", &Basic::standstill_delay_time, number(0, 307, 0), "ms")
@@ -70,7 +73,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
         ->add({}, &Basic::high_velocity_chopper_mode, flag("High Velocity Chopper Mode"));
 
     using Spreadcycle = typename Dev::SpreadcycleConfiguration;
-    add_page(1, "Spreadcycle", &Dev::get_spreadcycle_configuration, &Dev::set_spreadcycle_configuration)
+    fill_page(spreadcycle, &Dev::get_spreadcycle_configuration, &Dev::set_spreadcycle_configuration)
         ->add("Slow Decay Duration", &Spreadcycle::slow_decay_duration, number(0, 15, 0), "*32 clock cycles @12.8MHz")
         ->add({}, &Spreadcycle::enable_random_slow_decay, flag("Enable Random Slow Decay"))
         ->add("Fast Decay Duration", &Spreadcycle::fast_decay_duration, number(0, 15, 0), "*32 clock cycles @12.8MHz")
@@ -83,7 +86,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
         ->add({}, &Spreadcycle::fast_decay_without_comparator, flag("Fast Decay Without Comparator"));
 
     using Stealth = typename Dev::StealthConfiguration;
-    add_page(1, "Stealth", &Dev::get_stealth_configuration, &Dev::set_stealth_configuration)
+    fill_page(stealth, &Dev::get_stealth_configuration, &Dev::set_stealth_configuration)
         ->add({}, &Stealth::enable_stealth, flag("Enable Stealth"))
         ->add("Amplitude", &Stealth::amplitude, number(0, 255, 0))
         ->add("Gradient", &Stealth::gradient, number(0, 255, 0))
@@ -93,7 +96,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
               choice({"Normal", "Freewheeling", "Coil Short LS", "Coil Short HS"}));
 
     using Coolstep = typename Dev::CoolstepConfiguration;
-    add_page(2, "Coolstep", &Dev::get_coolstep_configuration, &Dev::set_coolstep_configuration)
+    fill_page(coolstep, &Dev::get_coolstep_configuration, &Dev::set_coolstep_configuration)
         ->add("Minimum Stallguard Value", &Coolstep::minimum_stallguard_value, number(0, 15, 0), "*32 (0=off)")
         ->add("Maximum Stallguard Value", &Coolstep::maximum_stallguard_value, number(0, 15, 0), "(+min value)*32")
         ->add("Current Up Step Width", &Coolstep::current_up_step_width, choice({"1", "2", "4", "8"}),
@@ -106,7 +109,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
         ->add("Stallguard Mode", &Coolstep::stallguard_mode, choice({"Standard", "Filtered"}));
 
     using Misc = typename Dev::MiscConfiguration;
-    add_page(4, "Misc", &Dev::get_misc_configuration, &Dev::set_misc_configuration)
+    fill_page(misc, &Dev::get_misc_configuration, &Dev::set_misc_configuration)
         ->add({}, &Misc::disable_short_to_ground_protection, flag("Disable Short To Ground Protection"))
         ->add("Synchronize Phase Frequency", &Misc::synchronize_phase_frequency, number(0, 15, 0),
               "f_sync = 12.8MHz/(value*64) (0=off)");
