@@ -12,7 +12,6 @@ public:
     ThermalImage(Picture &picture, QWidget *parent);
 
     void set_image_pixel_size(int size); // screen pixels per camera pixel
-    int image_pixel_size() const { return image_pixel_size_; }
 
 protected:
     void paintEvent(QPaintEvent *event) override;
