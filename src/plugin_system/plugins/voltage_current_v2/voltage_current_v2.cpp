@@ -28,7 +28,8 @@ static TabDialog *make_calibration(PluginBase &tab, const Dev &device) {
     const auto calibrate = [device](auto getter, auto write) -> QString {
         const int measured = std::invoke(getter, device);
         if (measured < 1 || measured > std::numeric_limits<uint16_t>::max())
-            return QString("The module measures %1, which can't be calibrated. Nothing was changed.").arg(measured);
+            return QString("The module measures %1, but calibration needs 1 to 65535. Nothing was changed.")
+                .arg(measured);
         write(measured);
         return {};
     };
