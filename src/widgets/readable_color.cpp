@@ -22,8 +22,8 @@ void set_text_color(QWidget *widget, const QString &color) {
 QColor readable_color(const QColor &color, const QPalette &palette) {
     constexpr double BRIGHTEST_DARK = 0.18; // up to this brightness, white text is more readable than black
     constexpr double CONTRAST = 4.5;        // minimum for small text
-    // Gives a contrast of 3 to white. The same for all light windows, so that red and the curves' colours don't depend
-    // on their exact shade.
+    // Gives a contrast of 3 to white. The shade of a light window has no influence, so that red and the curves' colours
+    // look the same in all of them.
     constexpr double BRIGHTEST_ON_LIGHT = 0.3;
     const double background = luminance(palette.color(QPalette::Window));
     QColor tone = color;

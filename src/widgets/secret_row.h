@@ -13,7 +13,7 @@ public:
     explicit SecretRow(int max_length, QWidget *parent = nullptr);
 
     // For "Use Authentication": unchecking it hides the row with its label and clears the secret. set_secret() checks
-    // it, unless the secret is empty. Call this after the row has got its label.
+    // it, or unchecks it for an empty secret. Call this after the row has got its label.
     void show_with(QCheckBox *use_authentication);
     // For "Change Password": the row is enabled only while that is checked.
     void enable_with(QCheckBox *change);

@@ -11,7 +11,7 @@
 
 namespace outdoor_weather {
 
-// Selector for the transmitters of one sort that the module receives, with the latest data of the selected one.
+// A selector for the stations, or for the sensors, that the module receives. Shows the latest data of the selected one.
 template <class Data> class Transmitters : public QWidget {
 public:
     struct Value {

@@ -47,7 +47,8 @@ struct SegmentDisplay {
     Callback<> counter_finished;
 };
 
-// Adds controls for the display's counter. The panel follows it until the user changes the picture, which ends it.
+// Adds controls for the display's counter. The panel follows the counter until the user changes the picture, which
+// stops it.
 void add_counter(ControlRows &rows, SegmentPanel *panel, const SegmentDisplay &display);
 
 } // namespace segment_display

@@ -66,7 +66,7 @@ template <class Dev, class Getter, class Setter> auto output_access(const Dev &d
 }
 
 template <class F> auto *ServoPanel::add_output_settings(F make_access, WriteBack write_back) {
-    // If an output is beyond the limits of the previously selected one, selecting it moves it into them.
+    // Selecting an output moves it into the limits of the controls, which are still those of the previous output.
     const SettingsOptions options{
         .write_back = write_back, .on_failure = OnFailure::ignore, .keep_in_limits = write_back != WriteBack::never};
     auto *settings = new SettingsGroup(tab, make_access(*selected_), {}, options);
