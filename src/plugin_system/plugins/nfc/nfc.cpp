@@ -94,8 +94,8 @@ private:
     SimpleMode *const simple_mode_;
 
     int shown_mode_ = -1;
-    Question present_{*this};       // reads the module's mode and state when the tab starts
-    std::unique_ptr<QObject> turn_; // context of the latest set_mode(); drops the results of earlier ones
+    Question present_{*this};              // reads the module's mode and state when the tab starts
+    std::unique_ptr<QObject> mode_change_; // context of the latest set_mode(); drops the results of earlier ones
 };
 
 NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
@@ -155,7 +155,7 @@ void NFC::start() {
 
 void NFC::stop() {
     present_.drop();
-    turn_.reset();
+    mode_change_.reset();
     simple_mode_->set_polling(false);
 }
 
@@ -177,14 +177,14 @@ void NFC::take_over(const ModuleStatus &status) {
 
 void NFC::set_mode(int mode, OnFailure on_failure) {
     present_.drop();
-    turn_ = std::make_unique<QObject>();
+    mode_change_ = std::make_unique<QObject>();
     simple_mode_->set_polling(false);
     card_emulation_->end_discovery();
     show_mode({mode, {}});
     if (mode == device.MODE_SIMPLE && !has_simple_mode())
         return;
     queue_for(
-        turn_.get(), [device = device, mode] { device.set_mode(mode); },
+        mode_change_.get(), [device = device, mode] { device.set_mode(mode); },
         [this, mode] { simple_mode_->set_polling(mode == device.MODE_SIMPLE); }, on_failure);
 }
 

@@ -14,12 +14,12 @@ static Access<Configuration> configuration_access(const QuorbletRS232 &device) {
     // There is no item for both flags at once, so they leave the selection unchanged.
     const auto selected = std::make_shared<uint8_t>(QuorbletRS232V2::FLOWCONTROL_OFF);
     return {[=]() -> Configuration {
-                const auto told = device.get_configuration();
-                if (!told.hardware_flowcontrol || !told.software_flowcontrol)
-                    *selected = told.hardware_flowcontrol   ? QuorbletRS232V2::FLOWCONTROL_HARDWARE
-                                : told.software_flowcontrol ? QuorbletRS232V2::FLOWCONTROL_SOFTWARE
-                                                            : QuorbletRS232V2::FLOWCONTROL_OFF;
-                return {told.baudrate, told.parity, told.stopbits, told.wordlength, *selected};
+                const auto answer = device.get_configuration();
+                if (!answer.hardware_flowcontrol || !answer.software_flowcontrol)
+                    *selected = answer.hardware_flowcontrol   ? QuorbletRS232V2::FLOWCONTROL_HARDWARE
+                                : answer.software_flowcontrol ? QuorbletRS232V2::FLOWCONTROL_SOFTWARE
+                                                              : QuorbletRS232V2::FLOWCONTROL_OFF;
+                return {answer.baudrate, answer.parity, answer.stopbits, answer.wordlength, *selected};
             },
             [=](const Configuration &configuration) {
                 *selected = configuration.flowcontrol;

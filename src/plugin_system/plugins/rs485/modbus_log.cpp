@@ -52,14 +52,11 @@ QString modbus_data(const std::vector<uint16_t> &registers) {
     return join(registers, [](uint16_t value) { return QString::asprintf("%04X", value); });
 }
 
-bool is_timeout(PluginBase &tab, const Failure &failure) {
-    if (failure.is(Error::TIMEOUT)) {
+void report_failure(PluginBase &tab, const Failure &failure) {
+    if (failure.is(Error::TIMEOUT))
         tab.increase_error_count();
-        return true;
-    }
-    if (failure.is_error())
+    else if (failure.is_error())
         show_error(tab.name(), failure.text());
-    return false;
 }
 
 ModbusLog::ModbusLog(Side side) : side_(side) {

@@ -15,7 +15,7 @@ namespace rs485 {
 constexpr int EXCEPTION_CODE_STREAM_OUT_OF_SYNC = -2; // a part of the message's data was lost
 constexpr int EXCEPTION_CODE_DEVICE_TIMEOUT = -3;
 
-// A Modbus function. The log shows coils and registers with numbers from first_number on, messages count them from 1.
+// A Modbus function. For users, its coils or registers are numbered from first_number on, in messages from 1.
 struct ModbusFunction {
     const char *name;
     int first_number;
@@ -53,9 +53,8 @@ struct ModbusEvent {
 QString modbus_data(const std::vector<bool> &coils);         // "True False"
 QString modbus_data(const std::vector<uint16_t> &registers); // "0001 ABCD"
 
-// Handles the failure of a call to the module: counts a time-out, and shows any other error to the user. Returns true
-// for a time-out, which the caller has to log.
-bool is_timeout(PluginBase &tab, const Failure &failure);
+// Counts a time-out of the module, and shows any other error to the user.
+void report_failure(PluginBase &tab, const Failure &failure);
 
 class ModbusLog : public QTreeView {
 public:

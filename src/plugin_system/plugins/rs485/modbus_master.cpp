@@ -198,7 +198,8 @@ void ModbusMaster::send() {
         this, [device = device_, send = function.send, request] { return send(device, request); },
         [=, this](int request_id) { sent(event, request_id); }, OnFailure::ignore,
         [=, this](const Failure &failure) {
-            if (is_timeout(tab_, failure))
+            report_failure(tab_, failure);
+            if (failure.is(Error::TIMEOUT))
                 log_->add(event.with_exception(EXCEPTION_CODE_DEVICE_TIMEOUT));
             end_sending();
             send_button_->setEnabled(true);

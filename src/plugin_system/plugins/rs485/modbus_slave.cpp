@@ -33,7 +33,8 @@ void ModbusSlave::answer(const ModbusEvent &response, std::function<void()> send
     tab_.queue_for(
         this, std::move(send), [=, this] { log_->add(response); }, OnFailure::ignore,
         [=, this](const Failure &failure) {
-            if (is_timeout(tab_, failure))
+            report_failure(tab_, failure);
+            if (failure.is(Error::TIMEOUT))
                 log_->add(response.with_exception(EXCEPTION_CODE_DEVICE_TIMEOUT));
         });
 }

@@ -12,11 +12,11 @@ struct Display {
 };
 
 static Display read(const Dev &device) {
-    const Dev::Segments told = device.get_segments();
-    Display display{.picture = {}, .brightness = std::min(told.brightness, BRIGHTEST)};
+    const Dev::Segments answer = device.get_segments();
+    Display display{.picture = {}, .brightness = std::min(answer.brightness, BRIGHTEST)};
     for (size_t i = 0; i < COLON; ++i)
-        display.picture[i] = told.segments[i / DIGIT_SEGMENTS] >> i % DIGIT_SEGMENTS & 1;
-    display.picture[COLON] = display.picture[COLON + 1] = told.colon;
+        display.picture[i] = answer.segments[i / DIGIT_SEGMENTS] >> i % DIGIT_SEGMENTS & 1;
+    display.picture[COLON] = display.picture[COLON + 1] = answer.colon;
     return display;
 }
 

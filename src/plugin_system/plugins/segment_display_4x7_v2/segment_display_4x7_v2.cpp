@@ -7,13 +7,13 @@ using namespace segment_display;
 using Dev = QuorbletSegmentDisplay4x7V2;
 
 static Picture read(const Dev &device) {
-    const Dev::Segments told = device.get_segments();
+    const Dev::Segments answer = device.get_segments();
     Picture picture;
     auto next = picture.begin();
-    for (const auto *digit : {&told.digit0, &told.digit1, &told.digit2, &told.digit3})
+    for (const auto *digit : {&answer.digit0, &answer.digit1, &answer.digit2, &answer.digit3})
         next = std::copy(digit->begin(), digit->end(), next);
-    next = std::copy(told.colon.begin(), told.colon.end(), next);
-    *next = told.tick;
+    next = std::copy(answer.colon.begin(), answer.colon.end(), next);
+    *next = answer.tick;
     return picture;
 }
 

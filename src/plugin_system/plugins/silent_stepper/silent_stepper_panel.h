@@ -117,6 +117,6 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
     auto *status = new DriverStatusPage;
     pages->addTab(status, "Driver Status");
     panel.tab.poll([device] { return device.get_driver_status(); },
-                   [status](const auto &told) { status->show_status(told); }, 1000);
+                   [status](const auto &values) { status->show_status(values); }, 1000);
     return pages;
 }

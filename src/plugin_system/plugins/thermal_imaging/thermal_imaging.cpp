@@ -264,9 +264,9 @@ void ThermalImaging::add_roi(QGroupBox *group, RoiKind kind, SettingsGroup<Recor
     settings->follow([=, this](const Record &record) {
         forbid(select, settings, false);
         // Keep the region if only the order of its corners differs.
-        const Roi::Corners &told = corners_of(record);
-        if (const auto &roi = picture_->roi(kind); !roi || roi->for_device() != told)
-            picture_->set_roi(kind, Roi::from_device(told));
+        const Roi::Corners &corners = corners_of(record);
+        if (const auto &roi = picture_->roi(kind); !roi || roi->for_device() != corners)
+            picture_->set_roi(kind, Roi::from_device(corners));
         const auto &[from, to] = *picture_->roi(kind);
         text->setText(
             QString("from <b>[%1, %2]</b> to <b>[%3, %4]</b>").arg(from.x()).arg(from.y()).arg(to.x()).arg(to.y()));
