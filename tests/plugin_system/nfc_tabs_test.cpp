@@ -141,7 +141,7 @@ TEST(NFCRFIDTab, NeverWritesAfterAKeyThatTheTagRefused) {
     EXPECT_EQ(bench.device.requests("request_page").size(), 1);
 }
 
-TEST(NFCRFIDTab, SaysWhenThereIsNoTagOfTheChosenType) {
+TEST(NFCRFIDTab, ReportsThatNoTagOfTheSelectedTypeWasFound) {
     NFCRFIDTab bench;
     bench.scan("NFC Forum Type 2");
     bench.change("combo_tag_type", "NFC Forum Type 1");
@@ -154,7 +154,7 @@ TEST(NFCRFIDTab, SaysWhenThereIsNoTagOfTheChosenType) {
     expect_shown(bench.tab, {"Found tag with unsupported ID length (9)"});
 }
 
-TEST(NFCTab, LeavesAWorkingModuleInItsMode) {
+TEST(NFCTab, KeepsTheModeOfAModuleThatIsOn) {
     const struct {
         std::array<uint8_t, 3> firmware;
         int mode, state;
@@ -184,13 +184,13 @@ TEST(NFCTab, LeavesAWorkingModuleInItsMode) {
     }
 }
 
-TEST(NFCTab, AsksAgainForAModeThatWasLost) {
+TEST(NFCTab, RetriesReadingTheMode) {
     TabBench bench;
     bench.simulator.plug("nfc", "abc").misbehave({.error_code = 3, .requests = 1}, "get_mode");
     expect_shown(bench.open("abc"), {"Simple", "Simple: Scanning"});
 }
 
-TEST(NFCTab, UnlocksAPanelWhoseModuleHasEndedUnheard) {
+TEST(NFCTab, UnlocksThePanelAfterAMissedCallback) {
     for (const auto &[mode, panel, busy] :
          {std::tuple(NFC::MODE_READER, "widget_reader", 2), {NFC::MODE_CARDEMU, "widget_card_emulation", 2}}) {
         SCOPED_TRACE(panel);
@@ -221,7 +221,7 @@ TEST(NFCTab, NeedsNewerFirmwareForSimpleMode) {
     EXPECT_TRUE(bench.take_written(bench.device).empty());
 }
 
-TEST(NFCTab, HandsItsRecordToOneReaderAfterTheOther) {
+TEST(NFCTab, SendsItsRecordToEachReader) {
     NFCTab bench(NFC::MODE_CARDEMU);
     bench.change("button_start_discovery");
     const auto *message = bench.tabs.findChild<QMessageBox *>();
@@ -375,7 +375,7 @@ TEST(NFCTab, WritesNothingAfterAKeyThatTheTagRefused) {
     EXPECT_TRUE(bench.device.requests("reader_write_page_low_level").empty());
 }
 
-TEST(NFCTab, TakesWhatThereIsOfAShortPage) {
+TEST(NFCTab, ShowsPagesThatAreShorterThanExpected) {
     NFCTab bench(NFC::MODE_READER);
     bench.change("spin_byte_2", 7);
     bench.device.set("reader_read_page", {1, 2});

@@ -84,7 +84,7 @@ TEST(Pins, ShowAMonoflopOfTheirPortOnly) {
     EXPECT_EQ(tab->error_count(), 0);
 }
 
-TEST(Pins, EndAMonoflopThatOldFirmwareWouldGoOnWith) {
+TEST(Pins, EndAMonoflopThatOldFirmwareWouldContinue) {
     for (const uint8_t patch : {2, 3}) {
         SCOPED_TRACE(int(patch));
         TabBench bench;
@@ -110,7 +110,7 @@ TEST(Pins, EndAMonoflopThatOldFirmwareWouldGoOnWith) {
     }
 }
 
-TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
+TEST(Pins, CannotBeSavedBeforeTheirConfigurationIsKnown) {
     TabBench bench;
     SimulatedDevice &pins = bench.simulator.plug("io4_v2", "abc");
     std::atomic<int> refused = 0;
@@ -139,7 +139,7 @@ TEST(Pins, OfferNothingToSaveForAPinWhoseConfigurationIsUnknown) {
     EXPECT_EQ(tab->error_count(), refused);
 }
 
-TEST(Pins, AskAgainForAConfigurationThatWasLost) {
+TEST(Pins, RetryReadingTheirConfiguration) {
     TabBench bench;
     SimulatedDevice &pins = bench.simulator.plug("io4_v2", "abc");
     pins.set("get_configuration", {"o", true});
@@ -202,5 +202,5 @@ TEST(Pins, KeepTheDirectionThatTheUserHasChosen) {
     make_change(tab, {"button_save"});
     make_change(tab, {"combo_direction", "Input"});
     bench.finish_calls();
-    EXPECT_EQ(selected(tab, "combo_direction"), "Input") << "the answer tells what was saved before";
+    EXPECT_EQ(selected(tab, "combo_direction"), "Input") << "the answer has the values saved before";
 }

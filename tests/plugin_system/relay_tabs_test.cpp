@@ -33,7 +33,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Relays, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(Relays, ShowWhatTheirMonoflopsDo) {
+TEST(Relays, ShowTheStateOfTheirMonoflops) {
     TabBench bench;
     SimulatedDevice &relays = bench.simulator.plug("dual_relay", "abc");
     PluginBase *tab = bench.open("abc");
@@ -61,7 +61,7 @@ TEST(Relays, ShowWhatTheirMonoflopsDo) {
     EXPECT_EQ(second->text(), "Switch On");
 }
 
-TEST(Relays, ShowTheirStateAfterASwitchThatCameWhileItWasRead) {
+TEST(Relays, IgnoreAStateThatWasReadBeforeAClick) {
     TabBench bench;
     SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
     relay.misbehave({.delay = 100ms}, "get_state");
@@ -80,7 +80,7 @@ TEST(Relays, ShowTheirStateAfterASwitchThatCameWhileItWasRead) {
     EXPECT_EQ(button->text(), "Switch Off");
 }
 
-TEST(Relays, ThatHaveNotToldTheirStateAreAskedAgain) {
+TEST(Relays, RetryReadingTheirState) {
     TabBench bench;
     SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
     relay.set("get_state", true);

@@ -46,7 +46,7 @@ const TabCase CASES[] = {make_case("remote_switch", "switch_socket", 67108863),
 
 INSTANTIATE_TEST_SUITE_P(RemoteSwitches, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(RemoteSwitches, SendTheCodeOfTheChosenTypeAndUnlockWhenItIsDone) {
+TEST(RemoteSwitches, SendTheCodeOfTheSelectedTypeAndThenUnlock) {
     for (const std::string kind : {"remote_switch", "remote_switch_v2"}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -79,7 +79,7 @@ TEST(RemoteSwitches, SendTheCodeOfTheChosenTypeAndUnlockWhenItIsDone) {
     }
 }
 
-TEST(RemoteSwitches, UnlockAlsoWhenTheEndIsNotHeard) {
+TEST(RemoteSwitches, UnlockAfterAMissedCallback) {
     for (const std::string kind : {"remote_switch", "remote_switch_v2"}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -107,7 +107,7 @@ TEST(RemoteSwitches, UnlockAlsoWhenTheEndIsNotHeard) {
     }
 }
 
-TEST(RemoteSwitch, OldFirmwareKnowsOneType) {
+TEST(RemoteSwitch, OldFirmwareHasOnlyTypeA) {
     for (const bool is_old : {true, false}) {
         TabBench bench;
         bench.simulator.plug("remote_switch", "abc", {.firmware = {2, 0, uint8_t(is_old ? 0 : 1)}});

@@ -14,7 +14,7 @@ const TabCase CASES[] = {
      {{"spin_frame_duration_ms", 32768, {{"set_frame_duration", 32768}}}}},
 };
 
-// The tab of a matrix that starts a new frame only in tell_and_take_frame().
+// The tab of a matrix that starts a new frame only in start_frame().
 class RGBLEDMatrix : public testing::Test {
 protected:
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
@@ -35,7 +35,7 @@ protected:
         }
         return lights;
     }
-    Lights tell_and_take_frame() {
+    Lights start_frame() {
         matrix.callback("CALLBACK_FRAME_STARTED", 1);
         return next_frame();
     }
@@ -55,11 +55,11 @@ protected:
 
 INSTANTIATE_TEST_SUITE_P(RGBLEDMatrices, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST_F(RGBLEDMatrix, ShowsWhatIsDrawn) {
+TEST_F(RGBLEDMatrix, ShowsTheDrawing) {
     draw(2, 0, Qt::LeftButton);
     bench.finish_calls();
     EXPECT_TRUE(matrix.requests("set_red").empty()) << "a drawing waits for the next frame";
-    EXPECT_EQ(tell_and_take_frame(), Lights({{2, "#ff0000"}}));
+    EXPECT_EQ(start_frame(), Lights({{2, "#ff0000"}}));
 
     click("button_color");
     auto *dialog = tab->findChild<QColorDialog *>();
@@ -69,21 +69,21 @@ TEST_F(RGBLEDMatrix, ShowsWhatIsDrawn) {
     expect_shown(tab, {"#010203"});
     draw(7, 7, Qt::LeftButton);
     draw(2, 0, Qt::RightButton);
-    EXPECT_EQ(tell_and_take_frame(), Lights({{63, "#010203"}}));
+    EXPECT_EQ(start_frame(), Lights({{63, "#010203"}}));
 
     click("button_show_color");
-    const Lights lights = tell_and_take_frame();
+    const Lights lights = start_frame();
     EXPECT_EQ(lights.size(), 64u);
     EXPECT_EQ(lights.at(0), "#010203");
     click("button_clear");
-    EXPECT_EQ(tell_and_take_frame(), Lights());
+    EXPECT_EQ(start_frame(), Lights());
 }
 
-TEST_F(RGBLEDMatrix, MovesADotInSerpentines) {
+TEST_F(RGBLEDMatrix, MovesADotInAZigzag) {
     make_change(tab, {"spin_speed", 9});
     click("button_show_moving_color_dot");
     EXPECT_EQ(next_frame(), Lights({{0, "#ff0000"}}));
-    EXPECT_EQ(tell_and_take_frame(), Lights({{14, "#ff0000"}}));
+    EXPECT_EQ(start_frame(), Lights({{14, "#ff0000"}}));
     EXPECT_EQ(canvas->image().pixelColor(6, 1), Qt::red);
 }
 
@@ -95,10 +95,10 @@ TEST_F(RGBLEDMatrix, MovesARainbowThatTheCanvasShowsBrighter) {
     EXPECT_EQ(lights.at(63), QColor(25, 51, 0).name());
     EXPECT_EQ(canvas->image().pixelColor(0, 0), QColor(120, 204, 0));
     click("button_show_drawing");
-    EXPECT_EQ(tell_and_take_frame().at(0), QColor(120, 204, 0).name());
+    EXPECT_EQ(start_frame().at(0), QColor(120, 204, 0).name());
 }
 
-TEST(RGBLEDMatrixFrames, GoOnWhileTheTabRuns) {
+TEST(RGBLEDMatrixFrames, ContinueWhileTheTabRuns) {
     TabBench bench;
     SimulatedDevice &matrix = bench.simulator.plug("rgb_led_matrix", "abc");
     PluginBase *tab = bench.open("abc");

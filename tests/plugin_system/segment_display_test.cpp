@@ -137,6 +137,6 @@ TEST(SegmentDisplays, FollowTheCounterUntilItHasFinished) {
         bench.finish_calls();
         const size_t reads = display.requests("get_segments").size();
         QTest::qWait(500);
-        EXPECT_LE(display.requests("get_segments").size(), reads + 2) << "goes on reading";
+        EXPECT_LE(display.requests("get_segments").size(), reads + 2) << "still reads";
     }
 }

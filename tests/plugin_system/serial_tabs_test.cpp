@@ -157,7 +157,7 @@ TEST(SerialConsole, ForgetsTheOldestOfManyLongLines) {
     EXPECT_EQ(text->document()->firstBlock().text(), line);
 }
 
-TEST_P(RS232Tabs, SendWhatWasTypedAndShowWhatComesBack) {
+TEST_P(RS232Tabs, SendTheInputAndShowTheReceivedData) {
     SerialTab bench(GetParam());
     bench.open();
     bench.enter("at");
@@ -178,7 +178,7 @@ TEST_P(RS232Tabs, SendWhatWasTypedAndShowWhatComesBack) {
     EXPECT_TRUE(hex_view->allBytes().isEmpty() && bench.text->toPlainText().isEmpty());
 }
 
-TEST_P(SerialTabs, SendTheRestOfALineThatTheModuleTakesInParts) {
+TEST_P(SerialTabs, ContinueAfterAPartialWrite) {
     SerialTab bench(GetParam());
     bench.device.set(bench.write, 20);
     bench.open();
@@ -193,7 +193,7 @@ TEST_P(SerialTabs, SendTheRestOfALineThatTheModuleTakesInParts) {
                                json{{"message_length", 5}, {"message_chunk_offset", 0}, {"message_chunk_data", rest}}));
 }
 
-TEST_P(SerialTabs, GiveUpAModuleThatTakesNothing) {
+TEST_P(SerialTabs, GiveUpWhenTheModuleAcceptsNoData) {
     SerialTab bench(GetParam());
     bench.device.set(bench.write, 0);
     bench.open();
@@ -203,7 +203,7 @@ TEST_P(SerialTabs, GiveUpAModuleThatTakesNothing) {
     EXPECT_EQ(bench.input->currentText(), "hello");
 }
 
-TEST_P(SerialTabs, LeaveTheReadCallbackAsTheyFoundIt) {
+TEST_P(SerialTabs, RestoreTheReadCallback) {
     for (const bool enabled : {false, true}) {
         SerialTab bench(GetParam());
         bench.device.set("is_read_callback_enabled", enabled);
@@ -220,7 +220,7 @@ TEST_P(SerialTabs, LeaveTheReadCallbackAsTheyFoundIt) {
     }
 }
 
-TEST_P(SerialTabs, HearTheLineAlthoughAnAnswerWasLost) {
+TEST_P(SerialTabs, RetryEnablingTheReadCallback) {
     SerialTab bench(GetParam());
     bench.device.set("is_read_callback_enabled", false);
     bench.device.misbehave({.error_code = 3, .requests = 1}, "is_read_callback_enabled");
@@ -245,7 +245,7 @@ TEST(RS232Tab, RefusesLinesThatDoNotFitIntoACall) {
     EXPECT_EQ(bench.device.requests("write").size(), 1);
 }
 
-TEST(RS232Tab, CountsEachErrorAndCutsImpossibleMessages) {
+TEST(RS232Tab, CountsEachErrorAndTruncatesMessagesOfInvalidLength) {
     SerialTab bench("rs232");
     bench.open();
     bench.device.callback("CALLBACK_ERROR", 1 | 4);
@@ -258,7 +258,7 @@ TEST(RS232Tab, CountsEachErrorAndCutsImpossibleMessages) {
     EXPECT_TRUE(bench.shows(QString(60, 'x')));
 }
 
-TEST(RS232Tab, ShowsNoCountersOfErrorsThatOldFirmwareDoesNotTell) {
+TEST(RS232Tab, HasNoErrorCountersForOldFirmware) {
     SerialTab bench("rs232", {.firmware = {2, 0, 0}});
     bench.open();
     EXPECT_EQ(bench.tab->findChild<QLabel *>("label_framing_error"), nullptr);
@@ -290,7 +290,7 @@ TEST(RS232V2Tab, CountsBrokenStreams) {
     EXPECT_TRUE(bench.shows_error("parity_error", "3"));
 }
 
-TEST(RS232V2Tab, NotesBaudratesThatOnlyOneInterfaceHas) {
+TEST(RS232V2Tab, NotesBaudratesThatOnlyOneInterfaceSupports) {
     SerialTab bench("rs232_v2");
     bench.device.set("get_configuration", {{"baudrate", 250'000}});
     bench.open();
@@ -333,7 +333,7 @@ TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
     EXPECT_EQ(history(), QStringList({"00 7F 0A"}));
 }
 
-TEST(RS485Tab, ModulesOnOneBusHearEachOther) {
+TEST(RS485Tab, ReceivesTheDataOfOtherModulesOnTheBus) {
     SerialTab bench("rs485");
     bench.simulator.plug("rs485", "abd");
     auto *other = bench.TabBench::open("abd")->findChild<QPlainTextEdit *>("text_received");
@@ -343,7 +343,7 @@ TEST(RS485Tab, ModulesOnOneBusHearEachOther) {
     EXPECT_EQ(bench.text->toPlainText(), "");
 }
 
-TEST(RS485Tab, WritesLinesOnlyInTheModeThatTheModuleHas) {
+TEST(RS485Tab, WritesLinesOnlyWhileTheModuleIsInRS485Mode) {
     SerialTab bench("rs485");
     bench.device.set("get_mode", 1);
     bench.open();
@@ -358,7 +358,7 @@ TEST(RS485Tab, WritesLinesOnlyInTheModeThatTheModuleHas) {
     EXPECT_TRUE(bench.shows("hello\n"));
 }
 
-TEST(RS485Tab, OffersToSaveAgainWhenTheModuleDoesNotTellItsMode) {
+TEST(RS485Tab, CanSaveAgainAfterAFailure) {
     SerialTab bench("rs485");
     bench.open();
     auto *save = bench.tab->findChild<QPushButton *>("button_save_configuration");
@@ -370,7 +370,7 @@ TEST(RS485Tab, OffersToSaveAgainWhenTheModuleDoesNotTellItsMode) {
     EXPECT_TRUE(TabBench::wait_for([&] { return save->isEnabled(); }));
 }
 
-TEST(RS485Tab, ShowsWhatTheModuleMadeOfTheConfiguration) {
+TEST(RS485Tab, ReadsTheConfigurationBackAfterSaving) {
     SerialTab bench("rs485");
     bench.device.set("get_modbus_configuration", {17, 1'000});
     bench.device.set("get_mode", 2);
@@ -380,7 +380,7 @@ TEST(RS485Tab, ShowsWhatTheModuleMadeOfTheConfiguration) {
     expect_shown(bench.tab, {"17"});
 }
 
-TEST(RS485Tab, ShowsOnlyWhatArrivesUntilTheModeIsKnown) {
+TEST(RS485Tab, ShowsOnlyReceivedTextUntilTheModeIsKnown) {
     SerialTab bench("rs485");
     bench.device.misbehave({.error_code = 3}, "get_mode");
     bench.open();
@@ -396,7 +396,7 @@ TEST(RS485Tab, ShowsOnlyWhatArrivesUntilTheModeIsKnown) {
     EXPECT_EQ(bench.tab->findChild<QComboBox *>("combo_mode")->count(), 3);
 }
 
-TEST(RS485Tab, ShowsTheErrorsThatTheModuleHasCounted) {
+TEST(RS485Tab, ShowsTheErrorCountsOfTheModule) {
     SerialTab bench("rs485");
     bench.device.set("get_error_count", {70'000, 3});
     bench.device.set("get_modbus_common_error_count", {1, 2, 3, 4, 5, 6, 7});

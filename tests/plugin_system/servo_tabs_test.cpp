@@ -139,19 +139,19 @@ TEST_F(ServoTab, AllServosHaveNoSettingsToReadAndStartSwitchedOff) {
     EXPECT_EQ(device->get("is_enabled", 6), true);
 
     change("combo_servo", "Servo 1");
-    EXPECT_THAT(take_written(), IsEmpty()) << "the controls show this already";
+    EXPECT_THAT(take_written(), IsEmpty()) << "the controls have these values already";
     const size_t reads = device->requests("get_position").size();
     change("combo_servo", "All Servos");
     EXPECT_THAT(take_written(), ElementsAre(Call("disable", 255)));
     EXPECT_EQ(device->requests("get_position").size(), reads);
     emit find<QSpinBox>("spin_pulse_width_min")->editingFinished();
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_pulse_width", 255, {{"min", 1000}, {"max", 2000}})))
-        << "one output had it, the others may not";
+        << "the other outputs may have other limits";
     emit find<QSpinBox>("spin_position")->editingFinished();
-    EXPECT_THAT(take_written(), IsEmpty()) << "who only passes by the position with Tab moves nothing";
+    EXPECT_THAT(take_written(), IsEmpty()) << "leaving the unchanged position with Tab";
 }
 
-TEST_F(ServoTab, APositionBeyondTheLimitsShownMovesIntoThem) {
+TEST_F(ServoTab, SelectingAnOutputMovesItIntoTheShownLimits) {
     open("servo");
     device->set("get_degree", {0, 18000}, 3);
     device->set("get_position", 15000, 3);
@@ -162,7 +162,7 @@ TEST_F(ServoTab, APositionBeyondTheLimitsShownMovesIntoThem) {
     EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 4, {{"position", 0}})));
 }
 
-TEST_F(ServoTab, TheSecondGenerationShowsAPositionBeyondTheLimitsShown) {
+TEST_F(ServoTab, SelectingAnOutputOfTheSecondGenerationDoesNotMoveIt) {
     open("servo_v2");
     device->set("get_degree", {0, 18000}, 3);
     device->set("get_position", 15000, 3);
@@ -174,7 +174,7 @@ TEST_F(ServoTab, TheSecondGenerationShowsAPositionBeyondTheLimitsShown) {
     EXPECT_EQ(position(), 0);
 }
 
-TEST_F(ServoTab, LimitsAreWrittenOnceTheyMakeSenseAfterThePositionThatTheyAllow) {
+TEST_F(ServoTab, ValidLimitsAreWrittenAfterTheClampedPosition) {
     open("servo");
     change("spin_degree_min", 10000);
     EXPECT_THAT(take_written(), IsEmpty()) << "the maximum is still 9000";
@@ -194,7 +194,7 @@ TEST_F(ServoTab, LimitsAreWrittenOnceTheyMakeSenseAfterThePositionThatTheyAllow)
     }
 }
 
-TEST_F(ServoTab, AHalfTypedPositionMovesNothing) {
+TEST_F(ServoTab, AnUnfinishedPositionIsNotWritten) {
     open("servo");
     device->set("get_degree", {500, 9000}, 1);
     device->misbehave({.delay = 20ms});
@@ -237,7 +237,7 @@ TEST_F(ServoTab, LimitsThatAreEnteredWhileTheTabWaitsForItsModuleMoveTheServo) {
     EXPECT_EQ(position(), 1000);
 }
 
-TEST_F(ServoTab, WhatWaitsGoesToTheOutputThatItWasMeantFor) {
+TEST_F(ServoTab, QueuedWritesGoToTheOutputThatWasSelectedThen) {
     open("servo_v2");
     device->set("get_position", 700, 5);
     device->misbehave({.delay = 300ms}, "get_period");
@@ -253,7 +253,7 @@ TEST_F(ServoTab, WhatWaitsGoesToTheOutputThatItWasMeantFor) {
     EXPECT_EQ(position(), 900) << "the answer for output 6 comes too late";
 }
 
-TEST_F(ServoTab, ASilentDriverKeepsWhatItHasToldLast) {
+TEST_F(ServoTab, FailedReadsKeepTheLastValues) {
     open("servo");
     expect_shown(tab, {"12V"});
     const int errors = tab->error_count();
@@ -290,7 +290,7 @@ TEST_F(ServoTab, AsksForItsVoltagesAndWarnsOfALowOne) {
               "Under Voltage: Output Voltage of 6.3V is below minimum voltage of 6.5V");
 }
 
-TEST_F(ServoTab, TheDemoStopsWithTheTabAndGoesOnAfterwards) {
+TEST_F(ServoTab, TheDemoStopsWithTheTabAndCanBeContinued) {
     open("servo");
     auto *button = find<QPushButton>("button_start_test");
     button->click();

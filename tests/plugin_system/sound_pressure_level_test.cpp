@@ -51,7 +51,7 @@ TEST(SoundPressureLevelTab, ShowsTheSpectrumWithSlowlyFallingPeaks) {
     bench.finish_calls();
     EXPECT_THAT(bench.take_written(device),
                 ElementsAre(Call("set_configuration", {{"fft_size", 2}, {"weighting", 0}})));
-    EXPECT_THAT(show(0)[1], is_point(80, 0)) << "peaks of another weighting say nothing";
+    EXPECT_THAT(show(0)[1], is_point(80, 0)) << "peaks of the previous weighting are dropped";
 
     show(14'142);
     tab->findChild<QCheckBox *>("check_slow_spectrum_decay")->click();

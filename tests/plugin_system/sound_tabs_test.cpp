@@ -74,7 +74,7 @@ TEST(Sounds, LockTheButtonsUntilTheDeviceHasFinished) {
     }
 }
 
-TEST(Sounds, ThatCannotBeSentLockNothing) {
+TEST(Sounds, UnlockTheButtonsAfterAFailure) {
     for (const auto &[kind, errors] : {std::pair("piezo_buzzer", 0), {"piezo_speaker", 2}}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -90,7 +90,7 @@ TEST(Sounds, ThatCannotBeSentLockNothing) {
     }
 }
 
-TEST(Sounds, WhoseEndIsNotHeardLockTheButtonsUntilTheConnectionIsBack) {
+TEST(Sounds, UnlockTheButtonsWhenTheConnectionIsBack) {
     for (const std::string kind : {"piezo_buzzer", "piezo_speaker"}) {
         SCOPED_TRACE(kind);
         TabBench bench;
@@ -125,7 +125,7 @@ TEST(PiezoSpeaker, ABeepWithoutLengthLocksTheButtonsOnlyWithOldFirmware) {
     }
 }
 
-TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsTonesThatCouldNotBeSent) {
+TEST(PiezoSpeaker, PlaysTheScaleAndRetriesFailedTones) {
     TabBench bench;
     SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
     PluginBase *tab = bench.open("abc");
@@ -147,7 +147,7 @@ TEST(PiezoSpeaker, PlaysTheScaleAndRepeatsTonesThatCouldNotBeSent) {
     EXPECT_EQ(played, expected);
 }
 
-TEST(PiezoSpeaker, EndsTheScaleWithTheConnection) {
+TEST(PiezoSpeaker, StopsTheScaleWhenTheConnectionIsLost) {
     TabBench bench;
     SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
     PluginBase *tab = bench.open("abc");
@@ -160,7 +160,7 @@ TEST(PiezoSpeaker, EndsTheScaleWithTheConnection) {
     EXPECT_EQ(speaker.requests("beep").size(), played);
 }
 
-TEST(PiezoSpeaker, TellsWhetherTheCalibrationWasStored) {
+TEST(PiezoSpeaker, ShowsWhetherTheCalibrationWasStored) {
     TabBench bench;
     SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
     PluginBase *tab = bench.open("abc");

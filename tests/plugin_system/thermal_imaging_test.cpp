@@ -12,13 +12,13 @@ namespace {
 
 using Call = TabBench::Call;
 
-constexpr int RANDOM_TRANSFER = 1; // an image transfer mode that the tab doesn't use
+constexpr int OTHER_TRANSFER = 1; // an image transfer mode that the tab doesn't use
 
 class ThermalImagingTab : public testing::Test {
 protected:
     ThermalImagingTab() {
         device.cancel("image"); // the tests send their own
-        device.set("get_image_transfer_config", RANDOM_TRANSFER);
+        device.set("get_image_transfer_config", OTHER_TRANSFER);
         device.set("get_spotmeter_config", {39, 29, 40, 30});
         device.set("get_high_contrast_config", {{0, 0, 79, 59}, 64, {4800, 512}, 2});
     }
@@ -87,7 +87,7 @@ TEST(Picture, GivesEveryValueItsColour) {
     EXPECT_EQ(picture.image().pixelIndex(2, 0), 128);
 }
 
-TEST_F(ThermalImagingTab, TakesTheStreamAndGivesItBack) {
+TEST_F(ThermalImagingTab, RestoresTheImageTransferMode) {
     tab = bench.open("abc");
     finish();
     EXPECT_THAT(bench.take_written(device), ElementsAre(Call("set_image_transfer_config", 2)));
@@ -108,7 +108,7 @@ TEST_F(ThermalImagingTab, TakesTheStreamAndGivesItBack) {
             window->close();
     }
     bench.finish_calls();
-    EXPECT_THAT(bench.take_written(device), ElementsAre(Call("set_image_transfer_config", RANDOM_TRANSFER)));
+    EXPECT_THAT(bench.take_written(device), ElementsAre(Call("set_image_transfer_config", OTHER_TRANSFER)));
 }
 
 TEST_F(ThermalImagingTab, ShowsTheRangeOfTemperatureImages) {
@@ -171,7 +171,7 @@ TEST_F(ThermalImagingTab, RegionsAreSelectedOnTheImage) {
         EXPECT_EQ(in_group<QLabel>("group_spotmeter", "label_region_of_interest")->text(), shown);
     }
     drag({1, 1}, {5, 5});
-    EXPECT_THAT(bench.take_written(device), IsEmpty()) << "nothing is selected unless asked for";
+    EXPECT_THAT(bench.take_written(device), IsEmpty()) << "dragging selects nothing without \"Select\"";
 
     // The region of the automatic gain control is written together with its other settings.
     in_group<QToolButton>("group_high_contrast_image_configuration", "button_select")->click();
@@ -184,7 +184,7 @@ TEST_F(ThermalImagingTab, RegionsAreSelectedOnTheImage) {
 
     in_group<QToolButton>("group_spotmeter", "button_select")->click();
     tab->stop_plugin();
-    EXPECT_FALSE(QApplication::overrideCursor()) << "the rest of the program has its own";
+    EXPECT_FALSE(QApplication::overrideCursor()) << "other tabs have their own cursors";
 }
 
 TEST(ThermalView, FillsItsWindow) {

@@ -30,7 +30,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Touch, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(MultiTouch, ASensitivityThatWasWrittenFollowsTheModuleAgain) {
+TEST(MultiTouch, ShowsASensitivityChangedByAnotherProgram) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("multi_touch", "abc");
     PluginBase *tab = bench.open("abc");
@@ -44,7 +44,7 @@ TEST(MultiTouch, ASensitivityThatWasWrittenFollowsTheModuleAgain) {
     expect_shown(tab, {"70"});
 }
 
-TEST(MultiTouch, LightsWhatIsTouched) {
+TEST(MultiTouch, HighlightsTouchedElectrodes) {
     for (const auto &[kind, touched, nothing] :
          {std::tuple<std::string, json, json>("multi_touch", 0b1000000000111, 0),
           {"multi_touch_v2", all_but({3, 4, 5, 6, 7, 8, 9, 10, 11}), std::vector<bool>(13)}}) {
