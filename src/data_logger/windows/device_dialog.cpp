@@ -24,6 +24,13 @@ const KindSpec *find_kind(int identifier) {
     return kind == specs.end() ? nullptr : &kind->second;
 }
 
+void cancel(IPConnection &connection) {
+    try {
+        connection.disconnect();
+    } catch (const Error &) { // neither connected nor connecting
+    }
+}
+
 } // namespace
 
 DeviceDialog::DeviceDialog(SetupDialog &setup)
@@ -50,6 +57,10 @@ DeviceDialog::DeviceDialog(SetupDialog &setup)
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(tree_);
     layout->addLayout(buttons);
+}
+
+DeviceDialog::~DeviceDialog() {
+    connecting_.request_stop();
 }
 
 void DeviceDialog::clear_available(const QString &text) {
@@ -101,6 +112,7 @@ void DeviceDialog::refresh() {
     connecting_ = run_job(
         this,
         [connection = connection_, name = host.name.toStdString(), port = host.port] {
+            const std::stop_callback on_stop(job_token(), [&] { cancel(*connection); });
             connection->connect(name, port);
         },
         Ignore{}, [this] { clear_available("Could not connect to " + host_); });

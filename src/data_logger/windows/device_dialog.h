@@ -14,6 +14,7 @@ class SetupDialog;
 class DeviceDialog : public ToolWindow {
 public:
     explicit DeviceDialog(SetupDialog &setup);
+    ~DeviceDialog() override;
 
     void refresh() override; // connects to the currently chosen host
 

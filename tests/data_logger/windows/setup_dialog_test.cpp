@@ -307,19 +307,15 @@ TEST(DeviceDialog, NeedsNoSecret) {
     EXPECT_TRUE(wait_for([&] { return available->childCount() == 1; })) << available->text(0).toStdString();
 }
 
-TEST(DeviceDialog, WaitsBesideTheWindowForADaemonThatDoesNotAnswer) {
+TEST(DeviceDialog, DoesNotBlockTheWindowsWhileTheDaemonIsSilent) {
     Simulator simulator;
+    simulator.set_secret("secret");
+    simulator.plug<QuorbletAmbientLight>("abc");
     simulator.set_manners({.stop_reading = true});
     SetupDialog dialog(nullptr, {local(simulator.port(), "secret")});
-    QTreeWidgetItem *available = nullptr;
-    QElapsedTimer since_last;
-    qint64 longest = 0;
-    QTimer ticking;
-    QObject::connect(&ticking, &QTimer::timeout, [&] { longest = std::max(longest, since_last.restart()); });
-    ticking.start(10);
-    since_last.start();
     click(dialog, "button_add_device");
-    available = find<QTreeWidget>(dialog, "tree_available_devices")->topLevelItem(0);
-    EXPECT_TRUE(wait_for([&] { return available->text(0) == "Could not authenticate"; }));
-    EXPECT_LT(longest, 1000) << "an answer may take 2500 ms";
+    QTreeWidgetItem *available = find<QTreeWidget>(dialog, "tree_available_devices")->topLevelItem(0);
+    ASSERT_TRUE(wait_for([&] { return available->text(0).startsWith("No devices available at "); }));
+    simulator.set_manners({}); // too late if the window waited for the answer
+    EXPECT_TRUE(wait_for([&] { return available->childCount() == 1; })) << available->text(0).toStdString();
 }
