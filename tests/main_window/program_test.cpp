@@ -9,11 +9,32 @@
 
 namespace {
 
+QByteArray read_file(const QString &path) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+class Display : public QProcess {
+public:
+    Display() {
+        start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
+        EXPECT_TRUE(waitForReadyRead());
+        name = ":" + readAllStandardOutput().trimmed();
+    }
+    ~Display() override {
+        kill();
+        waitForFinished();
+    }
+
+    QString name;
+};
+
 // A process of the viewer, with the settings of this test.
 class Viewer : public QProcess {
 public:
     explicit Viewer(const QString &platform, const QString &display = {},
-                    const QString &bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS")) {
+                    const QString &bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"),
+                    const QStringList &arguments = {"--no-error-reporter"}) {
         set_auto_search_for_updates(false);
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("QT_QPA_PLATFORM", platform);
@@ -21,7 +42,7 @@ public:
         environment.insert("DBUS_SESSION_BUS_ADDRESS", bus);
         setProcessEnvironment(environment);
         setProcessChannelMode(ForwardedErrorChannel);
-        start(VIEWER_PROGRAM, {"--no-error-reporter"});
+        start(VIEWER_PROGRAM, arguments);
         EXPECT_SOON(handles(SIGTERM));
     }
     ~Viewer() override {
@@ -33,9 +54,7 @@ public:
 
 private:
     bool handles(int signal) {
-        QFile status(QString("/proc/%1/status").arg(processId()));
-        status.open(QIODevice::ReadOnly);
-        const QByteArray text = status.readAll(), field = "SigCgt:\t";
+        const QByteArray text = read_file(QString("/proc/%1/status").arg(processId())), field = "SigCgt:\t";
         return text.mid(text.indexOf(field) + field.size(), 16).toULongLong(nullptr, 16) & 1ull << (signal - 1);
     }
 };
@@ -62,16 +81,36 @@ TEST_F(WindowTest, ASignalEndsTheProgramProperly) {
 
 // At a log-out, this is often the first thing that the program notices.
 TEST_F(WindowTest, TheLossOfTheDisplayEndsTheProgramProperly) {
-    QProcess display;
-    display.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp"});
-    ASSERT_TRUE(display.waitForReadyRead());
+    Display display;
     const SecretService secrets;
     settings().write({{"Connection", "HostInfo0", "bench|4223|1|1|left by an older version"},
                       {"Connection", "HostInfo1", "board|4223|1|1|left as well"}});
-    Viewer viewer("xcb", ":" + display.readAllStandardOutput().trimmed(), secrets.bus_address);
+    Viewer viewer("xcb", display.name, secrets.bus_address);
     display.kill();
     expect_saved_hosts_and_status(viewer, 1);
     EXPECT_EQ(settings().read("Connection", "HostInfo0"), "bench|4223|1|1|") << "the secret service has it";
     EXPECT_EQ(settings().read("Connection", "HostInfo1"), "board|4223|1|1|");
-    display.waitForFinished();
+}
+
+// The viewer sets variables for its own application object. The window of a crash report stands for all programs that
+// it starts.
+TEST_F(WindowTest, StartedProgramsInheritNoSettingsOfQt) {
+    const Display display;
+    Viewer viewer("", display.name, "", {"--test-of-inheritance"});
+    viewer.send_signal(SIGSEGV);
+    QByteArray environment;
+    const auto find_window = [&] {
+        for (const QString &process : QDir("/proc").entryList({"[1-9]*"}, QDir::Dirs)) {
+            const auto arguments = read_file("/proc/" + process + "/cmdline").split('\0');
+            if (!arguments.contains("--error-report") || !arguments.contains("--test-of-inheritance"))
+                continue;
+            environment = read_file("/proc/" + process + "/environ");
+            return ::kill(process.toInt(), SIGKILL) == 0;
+        }
+        return false;
+    };
+    ASSERT_TRUE(soon(find_window));
+    EXPECT_TRUE(environment.contains("DISPLAY=" + display.name.toUtf8()));
+    EXPECT_FALSE(environment.contains("QT_QPA_PLATFORM=xcb"));
+    EXPECT_FALSE(environment.contains("QT_FONT_DPI"));
 }

@@ -15,7 +15,7 @@
 #include "core/log.h"
 #include "core/settings.h"
 #include "core/version.h"
-#include "main_window/display_scale.h"
+#include "main_window/display.h"
 #include "main_window/error_reporter_window.h"
 #include "main_window/main_window.h"
 #include "main_window/quorb_viewer.h"
@@ -27,7 +27,7 @@ namespace {
 
 // Has to be called before the application object is created.
 void choose_attributes() {
-    follow_display_scale();
+    set_up_display();
     QApplication::setAttribute(Qt::AA_DisableWindowContextHelpButton); // a "?" without any help behind it
     QApplication::setAttribute(Qt::AA_ForceRasterWidgets);             // only 3D views load OpenGL
 }

@@ -1,5 +1,0 @@
-#pragma once
-
-// Scales images, dials and spacing like text, by the scale factor of the desktop, including fractions such as 1.25.
-// Call it before creating the application object.
-void follow_display_scale();
