@@ -33,6 +33,7 @@ public:
     OneWire(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
         log_->setHeaderLabels({"Time", "Command", "Value", "Status"});
         log_->setRootIsDecorated(false);
+        log_->setAccessibleName("Log");
         log_->header()->setStretchLastSection(false);
         log_->header()->setSectionResizeMode(VALUE, QHeaderView::Stretch);
         log_->setColumnWidth(COMMAND, 150);
@@ -84,6 +85,7 @@ private:
         write_byte->setObjectName("button_write_byte");
         write_command->setObjectName("button_write_comand");
         command->setObjectName("spin_comand");
+        command->setAccessibleName("Command");
 
         auto *form = new QFormLayout;
         form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);

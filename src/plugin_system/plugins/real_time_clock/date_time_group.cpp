@@ -89,7 +89,10 @@ void DateTimeGroup::add_manual(QGridLayout *grid, int row) {
     weekday->setToolTip("Weekday");
     set_value(weekday, SATURDAY);
     manual_.back() = weekday;
-    add_row(grid, row, "Manual:", fields << weekday);
+    fields += weekday;
+    add_row(grid, row, "Manual:", fields);
+    for (int i = 0; i < fields.size(); ++i)
+        fields[i]->setAccessibleName("Manual " + TITLES[i]);
 }
 
 DateTime DateTimeGroup::get_manual() const {
