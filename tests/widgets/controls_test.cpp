@@ -8,7 +8,7 @@
 #include <QSignalSpy>
 #include <QTreeWidget>
 
-TEST(Controls, FillingRunsTheChangeHandlerOnlyWhenAskedAndOnlyForKnownValues) {
+TEST(Controls, FillingCallsTheChangeHandlerOnlyIfWantedAndForValidValues) {
     QComboBox combo;
     combo.addItem("2 wire", 4);
     combo.addItem("3 wire", 5);
@@ -66,7 +66,7 @@ TEST(Controls, ARowIsFoundByItsLabel) {
     EXPECT_EQ(form.findChild<QLabel *>("label_sensor_version"), value);
 }
 
-TEST(Controls, AHiddenRowLeavesNoGapAndComesBackToItsPlace) {
+TEST(Controls, AHiddenRowLeavesNoGapAndReturnsToItsPlace) {
     QWidget form;
     std::vector<QSpinBox *> rows;
     const auto height = [&] { return form.sizeHint().height(); };

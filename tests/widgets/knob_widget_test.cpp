@@ -24,7 +24,7 @@ double pointer_angle(KnobWidget &knob, double radius) {
 
 } // namespace
 
-TEST(KnobWidget, KeepsValueAndRangeSound) {
+TEST(KnobWidget, KeepsTheValueInAValidRange) {
     KnobWidget knob;
     EXPECT_EQ(knob.get_value(), 100);
     knob.set_value(-500);

@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(LongTabWidgetTest, ATabGetsItsButtonsWhenItIsSeen) {
+TEST_F(LongTabWidgetTest, CreatesButtonsWhenTheirTabComesIntoView) {
     add_tabs();
     EXPECT_TRUE(bar.tabButton(1, LEFT));
     EXPECT_LT(made, TABS / 2);
@@ -51,12 +51,12 @@ TEST_F(LongTabWidgetTest, ATabGetsItsButtonsWhenItIsSeen) {
 
     tabs.setCurrentIndex(LAST - 1);
     EXPECT_TRUE(soon([&] { return bar.tabButton(LAST - 1, LEFT) && bar.tabButton(LAST, RIGHT); }));
-    EXPECT_FALSE(bar.tabButton(LAST - 1, RIGHT)) << "it was taken away";
-    EXPECT_EQ(bar.tabRect(LAST).size(), bar.tabRect(TABS / 2).size()) << "there is room for those that wait";
+    EXPECT_FALSE(bar.tabButton(LAST - 1, RIGHT)) << "it was removed";
+    EXPECT_EQ(bar.tabRect(LAST).size(), bar.tabRect(TABS / 2).size()) << "there is space for the waiting buttons";
     EXPECT_FALSE(bar.tabButton(TABS / 2, LEFT));
 }
 
-TEST_F(LongTabWidgetTest, ABurstOfTabsIsShownAtOnce) {
+TEST_F(LongTabWidgetTest, ShowsManyNewTabsTogether) {
     const int width = bar.width();
     tabs.show_new_tabs(false);
     add_tabs();

@@ -7,7 +7,7 @@
 
 #include "widgets/latin1_edit.h"
 
-TEST(Pixels, AreThoseOfOneColourAndPaintedOverWhatWasThere) {
+TEST(Pixels, AreFoundByTheirColourAndPainted) {
     QImage image(3, 2, QImage::Format_RGB32);
     image.fill(Qt::black);
     image.setPixelColor(2, 0, Qt::white);
@@ -21,7 +21,7 @@ TEST(Pixels, AreThoseOfOneColourAndPaintedOverWhatWasThere) {
     EXPECT_EQ(find_pixels(image, Qt::blue), std::vector<bool>(6, true));
 }
 
-TEST(Pixels, StandInPagesWithTheirTopPixelInTheLowestBit) {
+TEST(Pixels, AreConvertedToPagesWithTheTopPixelInTheLowestBit) {
     const auto page_of = [](size_t x, size_t y) {
         std::vector<bool> pixels(128 * 64);
         pixels[y * 128 + x] = true;
@@ -37,7 +37,7 @@ TEST(Pixels, StandInPagesWithTheirTopPixelInTheLowestBit) {
     EXPECT_EQ(page_of(127, 62), std::pair(1023, 64));
 }
 
-TEST(Latin1Edit, TakesOnlyWhatDevicesCanShow) {
+TEST(Latin1Edit, AcceptsOnlyCharactersOfOneByte) {
     const std::unique_ptr<QLineEdit> edit(latin1_edit(6));
     QTest::keyClicks(edit.get(), "50");
     for (const QChar character : {QChar(0x20AC), QChar(0xB0), QChar(0x142), QChar(0xFF)})

@@ -35,7 +35,7 @@ TEST(PlotCurves, SmoothCurveLosesItsOldestPointEachTime) {
     }
 }
 
-TEST(PlotCurves, KeepNoMoreThanTheAxisShowsHoweverLongTheyRun) {
+TEST(PlotCurves, KeepOnlyThePointsThatTheAxisShows) {
     for (const auto motion : {PlotOptions::jump, PlotOptions::smooth}) {
         PlotCurves curves(1, {.curve_motion = motion});
         for (int i = 0; i < 4000; ++i) // a fast source that becomes slow
@@ -61,7 +61,7 @@ TEST(PlotCurves, YRangeFollowsTheVisibleCurves) {
     EXPECT_EQ(*curves.y_range(), (PlotCurves::Range{7, 7}));
 }
 
-TEST(PlotCurves, YRangeOnlyGrowsWhenItMayNotShrink) {
+TEST(PlotCurves, YRangeOnlyGrowsIfItIsNotShrinkable) {
     PlotCurves curves(1, {.y_scale_shrinkable = false});
     const double x[] = {0, 1}, high[] = {-50, 80}, low[] = {10, 20};
     curves.set_data(0, x, high);

@@ -30,7 +30,7 @@ TEST(PlotScale, FindsRoundTicksAroundTheValues) {
     }
 }
 
-TEST(PlotScale, NumbersWithoutRoomForSmallStepsStillGetAFewTicks) {
+TEST(PlotScale, FindsTicksForValuesTooLargeForSmallSteps) {
     for (const double value : {1e17, -1e17, 3e38}) {
         const TickConfig ticks = find_y_ticks({value, value}, 0.01, false);
         EXPECT_LT(ticks.value_min, ticks.value_min + ticks.step_size);

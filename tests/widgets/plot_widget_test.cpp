@@ -69,7 +69,7 @@ TEST_F(PlotWidgetTest, PlacesValuesAtTheTimeOfTheirArrival) {
     EXPECT_EQ(points(plot)[1].y, 3);
 }
 
-TEST_F(PlotWidgetTest, AValueThatComesOnceContinuesAsAFlatLine) {
+TEST_F(PlotWidgetTest, ContinuesASingleValueAsAFlatLine) {
     PlotWidget plot("Value", {{"Value", Qt::red, &x}});
     plot.set_stop(false);
     x.set_value(7, now); // even before the first tick
@@ -88,7 +88,7 @@ TEST_F(PlotWidgetTest, RunsOnItsOwnTimer) {
     }));
 }
 
-TEST_F(PlotWidgetTest, ABusySpellDoesNotTurnTheCurveBack) {
+TEST_F(PlotWidgetTest, XNeverDecreasesAfterABusyPeriod) {
     PlotWidget plot("Value", {{"Value", Qt::red, &x}});
     plot.set_stop(false);
     run(plot, 50, [&] { x.set_value(1, now + 50ms); });
@@ -178,7 +178,7 @@ TEST_F(PlotWidgetTest, ASharedButtonClearsEachPlotAndTheirClocks) {
     EXPECT_LT(points(first).back().x, 1);
 }
 
-TEST_F(PlotWidgetTest, SiblingsBeginTheirCurvesAtTheSamePlace) {
+TEST_F(PlotWidgetTest, SiblingsAlignTheirCurves) {
     PlotWidget voltage("Voltage [V]", {{"", Qt::red}}, {.key = PlotOptions::no_key});
     PlotWidget current("Current [A]", {{"", Qt::red}}, {.key = PlotOptions::no_key});
     voltage.add_y_scale_sibling(&current);
@@ -199,7 +199,7 @@ TEST_F(PlotWidgetTest, SiblingsBeginTheirCurvesAtTheSamePlace) {
     EXPECT_LT(show(narrow, narrow), left);
 }
 
-TEST_F(PlotWidgetTest, RepaintsOnlyWhatChangedAndMissesNothing) {
+TEST_F(PlotWidgetTest, RepaintsAllChangesButLittleElse) {
     QTimer never;
     PlotWidget plot("Value", {{"X", Qt::red, &x}, {"Y", Qt::blue, &y}},
                     {.external_timer = &never, .key = PlotOptions::no_key});
@@ -240,7 +240,7 @@ TEST_F(PlotWidgetTest, RepaintsOnlyWhatChangedAndMissesNothing) {
     EXPECT_EQ(log.narrow, 36);
 }
 
-TEST_F(PlotWidgetTest, CanBePaintedWithoutRoomForItsCurves) {
+TEST_F(PlotWidgetTest, CanBePaintedWithoutSpaceForItsCurves) {
     Plot plot("Value", {{"Value", Qt::red}}, {.x_scale_skip_last_tick = false}, nullptr);
     for (const QSize size : {QSize(1, 1), QSize(40, 60), QSize(90, 30), QSize(300, 52)}) {
         plot.resize(size);
@@ -267,7 +267,7 @@ TEST_F(PlotWidgetTest, IsNeverTooSmallForItsTexts) {
     }
 }
 
-TEST_F(PlotWidgetTest, ShowsTheModulesMovingAverageWithoutWritingItBack) {
+TEST_F(PlotWidgetTest, SettingTheMovingAverageDoesNotCallTheCallback) {
     std::vector<int> lengths;
     PlotWidget plot("Value", {{"Value", Qt::red, &x}},
                     {.moving_average_config = MovingAverageConfig{1, 1000, [&](int n) { lengths.push_back(n); }}});
@@ -277,6 +277,6 @@ TEST_F(PlotWidgetTest, ShowsTheModulesMovingAverageWithoutWritingItBack) {
     EXPECT_THAT(lengths, ElementsAre(30));
 }
 
-TEST_F(PlotWidgetTest, RefusesAnIntervalThatWouldOutrunItsFlatLines) {
+TEST_F(PlotWidgetTest, RejectsAnUpdateIntervalThatIsTooLong) {
     EXPECT_THROW(PlotWidget("Value", {{"Value", Qt::red, &x}}, {.update_interval = 0.5}), std::invalid_argument);
 }

@@ -45,7 +45,7 @@ const QByteArray SQUARE = "mtllib square.mtl\n"
 
 } // namespace
 
-TEST(Mesh, SharesRepeatedCornersAndTurnsTheTextureUpright) {
+TEST(Mesh, SharesRepeatedCornersAndFlipsTheTexture) {
     const ModelFolder folder;
     folder.write_texture("colors.png", Qt::red, Qt::blue);
     folder.write("square.mtl", "newmtl square\nKa 1 1 1\nKd 1 1 1\nmap_Ka colors.png\nmap_Kd colors.png\n");
@@ -75,7 +75,7 @@ TEST(Mesh, BoundingBoxContainsTheOriginAndTheAxesStartOutsideIt) {
                 ElementsAre(20, testing::FloatEq(-3.99f), -0.5f, 1, 0, 0, 0, 0));
 }
 
-TEST(Mesh, LeavesOutWhatItCannotRead) {
+TEST(Mesh, SkipsLinesThatItCannotRead) {
     const struct {
         QByteArray line;
         const char *message;
@@ -107,7 +107,7 @@ TEST(Mesh, LeavesOutWhatItCannotRead) {
     }
 }
 
-TEST(Mesh, ReadsTheModelsOfTheProgramWithoutAComplaint) {
+TEST(Mesh, ReadsTheModelsOfTheProgramWithoutWarnings) {
     for (const QString name : {"imu", "imu_v2", "imu_v3"}) {
         CaptureStdout();
         const Mesh mesh = read_mesh(get_resources_path(QString("plugin_system/plugins/%1/%1.obj").arg(name)).value());
@@ -117,8 +117,8 @@ TEST(Mesh, ReadsTheModelsOfTheProgramWithoutAComplaint) {
     }
 }
 
-TEST(RenderWidget, DrawsTheTurnedModelAlsoAfterItMovedToAnotherWindow) {
-    struct TurnedView : RenderWidget {
+TEST(RenderWidget, DrawsTheRotatedModelAlsoInAnotherWindow) {
+    struct RotatedView : RenderWidget {
         using RenderWidget::RenderWidget;
         float angle = 0;
         QMatrix4x4 get_model_matrix() const override {
@@ -132,7 +132,7 @@ TEST(RenderWidget, DrawsTheTurnedModelAlsoAfterItMovedToAnotherWindow) {
     folder.write("square.mtl", "newmtl square\nmap_Kd colors.png\n");
     QWidget window;
     window.resize(200, 200);
-    auto *view = new TurnedView(folder.write("square.obj", SQUARE), &window);
+    auto *view = new RotatedView(folder.write("square.obj", SQUARE), &window);
     if (!view->has_opengl())
         GTEST_SKIP() << "needs OpenGL";
     view->resize(200, 200);
@@ -161,7 +161,7 @@ TEST(RenderWidget, DrawsTheTurnedModelAlsoAfterItMovedToAnotherWindow) {
 }
 
 // Without OpenGL, a QOpenGLWidget would keep its whole window from being repainted.
-TEST(RenderWidget, LeavesTheWindowAroundItAliveEvenWithoutAModel) {
+TEST(RenderWidget, DoesNotKeepItsWindowFromBeingRepainted) {
     QWidget window;
     window.resize(200, 200);
     RenderWidget view("/missing.obj", &window);

@@ -53,7 +53,7 @@ TEST(ScribbleWidget, DrawsWithTheLeftAndErasesWithTheRightButton) {
     EXPECT_EQ(canvas.image().pixel(0, 0), BLUE);
 }
 
-TEST(ScribbleWidget, TakesItsPixelsFromLists) {
+TEST(ScribbleWidget, DrawsPixelsFromLists) {
     ScribbleWidget canvas(4, 2, 5, Qt::white, Qt::black);
     canvas.array_draw({1, 2, 3, 4, 5}, {0, 0, 0, 0, 9}, {7, 7, 7, 7, 7}, 10);
     EXPECT_EQ(canvas.image().pixel(2, 0), qRgb(30, 0, 70));

@@ -96,7 +96,7 @@ TEST(LeadingZeroSpinBox, ReadsLocalDigitsAndThousandsSeparators) {
     EXPECT_EQ(spin.value(), 2026);
 }
 
-TEST(DecimalSpinBox, TakesBothDecimalSeparatorsInEveryLanguage) {
+TEST(DecimalSpinBox, AcceptsBothDecimalSeparatorsInEveryLanguage) {
     const struct {
         const char *text;
         double value;
@@ -118,7 +118,7 @@ TEST(DecimalSpinBox, TakesBothDecimalSeparatorsInEveryLanguage) {
     }
 }
 
-TEST(DecimalSpinBox, BelongsToTheUserUntilTheEditingEnds) {
+TEST(DecimalSpinBox, IsTypedUntilEditingEnds) {
     DecimalSpinBox spin({0, 12, 3, 0.1, " V"}, 1000);
     spin.setLocale(QLocale("de_DE"));
     follow_typing(&spin);
@@ -134,7 +134,7 @@ TEST(DecimalSpinBox, BelongsToTheUserUntilTheEditingEnds) {
     EXPECT_FALSE(is_typed(&spin));
 }
 
-TEST(DecimalSpinBox, TakesWholeNumbersWithAndWithoutThousands) {
+TEST(DecimalSpinBox, AcceptsIntegersWithAndWithoutThousandsSeparators) {
     for (const char *language : {"en_US", "de_DE", "fr_FR", "ar_EG"}) {
         for (const char *text : {"1500000", "1.500.000", "1,500,000"}) {
             SCOPED_TRACE(std::string(text) + " in " + language);
@@ -153,7 +153,7 @@ TEST(DecimalSpinBox, TakesWholeNumbersWithAndWithoutThousands) {
     }
 }
 
-TEST(DecimalSpinBox, RefusesWhatIsNoDecimalNumber) {
+TEST(DecimalSpinBox, RejectsInvalidNumbers) {
     for (const char *language : {"en_US", "de_DE"}) {
         DecimalSpinBox spin({0, 2000, 3, 1, {}}, 1000);
         spin.setLocale(QLocale(language));
@@ -165,7 +165,7 @@ TEST(DecimalSpinBox, RefusesWhatIsNoDecimalNumber) {
     }
 }
 
-TEST(DigitValidators, JudgeAndGroupTheDigits) {
+TEST(DigitValidators, ValidateAndGroupTheDigits) {
     const HexValidator can(8), modbus(246, 4), any, none(0);
     const BinValidator coils(1968, 1), bits;
     const auto groups = [](int count, const QString &group) { return (group + ' ').repeated(count).trimmed(); };
@@ -208,7 +208,7 @@ TEST(DigitValidators, JudgeAndGroupTheDigits) {
     }
 }
 
-TEST(SliderSpinSyncer, KeepsBothOnOneValueAndReportsEachEditOnce) {
+TEST(SliderSpinSyncer, KeepsBothInSyncAndReportsEachEditOnce) {
     using Follow = SliderSpinSyncer::Follow;
     const struct {
         Follow follow;
@@ -407,7 +407,7 @@ TEST(SecretRow, IsEnabledByChangePassword) {
     EXPECT_TRUE(password.isEnabled());
 }
 
-TEST(FollowEnd, StaysAtTheEndUnlessTheUserLooksElsewhere) {
+TEST(FollowEnd, StaysAtTheEndUnlessTheUserHasScrolledAway) {
     QStandardItemModel rows;
     QTreeView view;
     view.setFocusPolicy(Qt::NoFocus); // without the focus, there is no current row to scroll to

@@ -47,7 +47,7 @@ TEST(SpanSlider, KeepsItsValuesInOrderAndInRange) {
     slider.setSpan(80, 20);
     EXPECT_EQ(slider.span(), Span(20, 80));
     slider.setSpan(20, 80);
-    EXPECT_EQ(changes.size(), 1) << "the second was no change";
+    EXPECT_EQ(changes.size(), 1) << "the second call changed nothing";
     slider.setRange(30, 50);
     EXPECT_EQ(slider.span(), Span(30, 50));
     EXPECT_EQ(changes.size(), 2);
@@ -83,20 +83,20 @@ TEST(SpanSlider, HandlesPassOrStopEachOther) {
     }
 }
 
-TEST(SpanSlider, MovesWithTheMouseThatHoldsIt) {
+TEST(SpanSlider, FollowsTheMouseWhileAHandleIsPressed) {
     Slider slider(20, 50);
     QTest::keyClick(&slider, Qt::Key_Right);
     QTest::mousePress(&slider, Qt::LeftButton, {}, slider.center_at(50));
     slider.move(slider.center_at(70));
     EXPECT_EQ(slider.upperValue(), 70);
     slider.move({200, 5000});
-    EXPECT_EQ(slider.span(), Span(20, 50)) << "far away from the slider the mouse lets go";
+    EXPECT_EQ(slider.span(), Span(20, 50)) << "the handle returns while the mouse is far away";
     QTest::mouseRelease(&slider, Qt::LeftButton, {}, {200, 5000});
     slider.move(slider.center_at(90));
     EXPECT_EQ(slider.span(), Span(20, 50));
 }
 
-TEST(SpanSlider, GoesWithItsSpinBoxes) {
+TEST(SpanSlider, StaysInSyncWithItsSpinBoxes) {
     widgetSpinBoxSpanSlider range;
     range.set_range(0, 100);
     range.span_slider->setSpan(30, 50);

@@ -11,7 +11,7 @@
 #include "core/resources.h"
 #include "widgets/painting.h"
 
-TEST(Utilities, MaskedPicturesAreTransparentWhereTheyHaveTheMaskColour) {
+TEST(Utilities, TheMaskColourOfAPictureBecomesTransparent) {
     const QTemporaryDir directory;
     QImage picture(2, 1, QImage::Format_RGB32);
     picture.setPixelColor(0, 0, QColor(255, 0, 240));
@@ -38,7 +38,7 @@ TEST(Utilities, TheOutlineOfARectangleLiesInsideIt) {
             EXPECT_EQ(image.pixelColor(x, y).alpha() > 0, expected[y][x] == '#') << x << ", " << y;
 }
 
-TEST(Utilities, AFileDialogEndsWithItsParent) {
+TEST(Utilities, AFileDialogClosesWithItsParent) {
     const QTemporaryDir directory;
     QFile present(directory.filePath("present.log"));
     ASSERT_TRUE(present.open(QIODevice::WriteOnly));

@@ -10,7 +10,7 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
-TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
+TEST(WindowFilter, AdaptsTheInitialSizeToTheFontAndTheScreen) {
     const WindowFilter filter(qApp);
     const QSize screen = qApp->primaryScreen()->availableGeometry().size();
     const auto shown_size = [](const QSize &size, int font_height) {
@@ -23,17 +23,17 @@ TEST(WindowFilter, AWindowBeginsInASizeThatSuitsTheFontAndTheScreen) {
         const QSize first = window.size();
         window.hide();
         window.show();
-        EXPECT_EQ(window.size(), first) << "from then on the user decides";
+        EXPECT_EQ(window.size(), first) << "only the initial size is adapted";
         return first;
     };
     EXPECT_EQ(shown_size({400, 300}, 13), QSize(400, 300));
     EXPECT_GT(shown_size({400, 300}, 26).width(), 650);
     const QSize largest = shown_size({4000, 3000}, 13);
     EXPECT_EQ(largest.width(), screen.width());
-    EXPECT_LT(largest.height(), screen.height()) << "the frame needs room, too";
+    EXPECT_LT(largest.height(), screen.height()) << "the window's frame needs space, too";
 }
 
-TEST(WindowFilter, AWindowThatNeedsMoreThanTheScreenScrolls) {
+TEST(WindowFilter, AWindowThatIsTooLargeForTheScreenScrolls) {
     const WindowFilter filter(qApp);
     QDialog window;
     auto *rows = new QVBoxLayout(&window);
