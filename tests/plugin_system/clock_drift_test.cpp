@@ -101,11 +101,11 @@ TEST(ClockDrift, AveragesTheLatestDeviations) {
     history.add(1);
     history.add(3);
     EXPECT_EQ(history.mean(), 2);
-    EXPECT_EQ(history.spread(), 1);
+    EXPECT_EQ(history.standard_deviation(), 1);
     for (int i = 0; i < 599; ++i)
         history.add(3);
     EXPECT_EQ(history.mean(), 3) << "the first is forgotten";
-    EXPECT_EQ(history.spread(), 0);
+    EXPECT_EQ(history.standard_deviation(), 0);
 }
 
 namespace {

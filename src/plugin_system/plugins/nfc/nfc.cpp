@@ -94,7 +94,7 @@ private:
     SimpleMode *const simple_mode_;
 
     int shown_mode_ = -1;
-    Question present_{*this};              // reads the module's mode and state when the tab starts
+    Question initial_status_{*this};       // read when the tab starts
     std::unique_ptr<QObject> mode_change_; // context of the latest set_mode(); drops the results of earlier ones
 };
 
@@ -149,12 +149,12 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 void NFC::start() {
     fill(mode_, -1, Echo::silent);
     status_->setText("-");
-    present_.ask([device = device] { return read_status(device); },
-                 [this](const ModuleStatus &status) { take_over(status); });
+    initial_status_.ask([device = device] { return read_status(device); },
+                        [this](const ModuleStatus &status) { take_over(status); });
 }
 
 void NFC::stop() {
-    present_.drop();
+    initial_status_.drop();
     mode_change_.reset();
     simple_mode_->set_polling(false);
 }
@@ -176,7 +176,7 @@ void NFC::take_over(const ModuleStatus &status) {
 }
 
 void NFC::set_mode(int mode, OnFailure on_failure) {
-    present_.drop();
+    initial_status_.drop();
     mode_change_ = std::make_unique<QObject>();
     simple_mode_->set_polling(false);
     card_emulation_->end_discovery();

@@ -92,7 +92,7 @@ double DriftHistory::mean() const {
     return ppm_.empty() ? 0 : std::accumulate(ppm_.begin(), ppm_.end(), 0.0) / double(ppm_.size());
 }
 
-double DriftHistory::spread() const {
+double DriftHistory::standard_deviation() const {
     const double mean = this->mean();
     double squares = 0;
     for (const double ppm : ppm_)

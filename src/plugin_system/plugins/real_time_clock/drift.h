@@ -30,7 +30,7 @@ class DriftHistory {
 public:
     void add(double ppm);
     double mean() const;
-    double spread() const; // standard deviation
+    double standard_deviation() const;
 
 private:
     std::vector<double> ppm_;

@@ -13,9 +13,9 @@
 namespace real_time_clock {
 
 constexpr double PPM_PER_STEP = 2.17;
-constexpr double WORST_CRYSTAL = 20; // ppm
-constexpr double GOOD_SPREAD = 0.25; // ppm
-constexpr double SHORTEST_GOOD = 60; // seconds
+constexpr double WORST_CRYSTAL = 20;    // ppm
+constexpr double GOOD_DEVIATION = 0.25; // ppm
+constexpr double GOOD_DURATION = 60;    // seconds
 
 static const char *const MEASURING_TEXT[] = {
     "The Real-Time Clock time can deviate from the actual time due to the frequency deviation of its 32.768 kHz "
@@ -197,11 +197,11 @@ void DriftCalibration::show_measured(double local_seconds, double clock_seconds)
 
     const double ppm = 1'000'000 * (clock_seconds - local_seconds) / clock_seconds; // positive if the clock is fast
     history_.add(ppm);
-    const double spread = history_.spread();
-    const bool good = spread <= GOOD_SPREAD && local_seconds > SHORTEST_GOOD;
+    const double deviation = history_.standard_deviation();
+    const bool good = deviation <= GOOD_DEVIATION && local_seconds > GOOD_DURATION;
     measured_->setText(QString("%1 ppm (%2 <font color=\"%3\">± %4 ppm</font>)")
                            .arg(fixed(ppm, 3), ppm_text(history_.mean(), 3),
-                                readable_name(good ? "#008000" : "#FF0000"), fixed(spread, 3)));
+                                readable_name(good ? "#008000" : "#FF0000"), fixed(deviation, 3)));
 }
 
 void DriftCalibration::show_configured(int offset) {

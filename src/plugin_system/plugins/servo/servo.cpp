@@ -45,7 +45,7 @@ void add_settings(ServoPanel &panel, const QuorbServo &device) {
                        .write_back = WriteBack::changed,
                        .longest_pulse = 65535,
                        .longest_period = 65535,
-                       .level = "Acc"});
+                       .last_column = "Acc"});
     panel.add_position(device);
     panel
         .add_output_settings(output_access(device, &QuorbServo::get_velocity, &QuorbServo::set_velocity),

@@ -4,7 +4,7 @@ namespace servo {
 
 void ServoPanel::add_outputs(const ServoDriver &driver) {
     driver_ = driver;
-    grid->add_outputs(driver.outputs, driver.level);
+    grid->add_outputs(driver.outputs, driver.last_column);
 
     selector_ = new QComboBox;
     for (int output = 0; output < driver.outputs; ++output)

@@ -13,7 +13,7 @@ struct ServoDriver {
     int all_outputs;                   // output number that stands for all outputs
     WriteBack write_back;              // after an output was selected and read
     int longest_pulse, longest_period; // µs
-    QString level;                     // title of the grid's last column
+    QString last_column;               // title in the grid
 };
 
 // The tab of a servo driver. The controls apply to the selected output, or to all of them. The grid shows each output.

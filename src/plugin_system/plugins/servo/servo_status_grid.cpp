@@ -20,9 +20,9 @@ ServoStatusGrid::ServoStatusGrid() : layout_(new QGridLayout(this)) {
     layout_->setContentsMargins(0, 0, 0, 0);
 }
 
-void ServoStatusGrid::add_outputs(int count, const QString &level) {
+void ServoStatusGrid::add_outputs(int count, const QString &last_column) {
     int column = 1;
-    for (const QString &title : {QString("Ena"), QString("Pos"), QString("Vel"), level}) {
+    for (const QString &title : {QString("Ena"), QString("Pos"), QString("Vel"), last_column}) {
         layout_->setColumnStretch(column, 1);
         layout_->addWidget(new QLabel(title), 0, column++, Qt::AlignCenter);
     }
@@ -42,7 +42,7 @@ void ServoStatusGrid::add_outputs(int count, const QString &level) {
         auto *enabled = new FixedSizeLabel("Off");
         enabled->setAlignment(Qt::AlignCenter);
         rows_.push_back(
-            {add(enabled, 1, "Ena"), add(new PositionKnob, 2, "Pos"), add_bar(3, "Vel"), add_bar(4, level)});
+            {add(enabled, 1, "Ena"), add(new PositionKnob, 2, "Pos"), add_bar(3, "Vel"), add_bar(4, last_column)});
     }
 }
 

@@ -22,12 +22,12 @@ class ServoStatusGrid : public QWidget {
 public:
     ServoStatusGrid();
 
-    void add_outputs(int count, const QString &level); // level names the last column
+    void add_outputs(int count, const QString &last_column);
 
     int count() const { return int(rows_.size()); }
     PositionKnob *knob(int output) const { return rows_[size_t(output)].position; }
     void show_enabled(int output, bool enabled);
-    // The position is in °/100, velocity and level are in percent.
+    // The position is in °/100. The velocity and the level, which the last column shows, are in percent.
     void show_values(int output, int position, int velocity, int level);
 
 private:

@@ -19,7 +19,7 @@ void add_settings(ServoPanel &panel, const QuorbletServoV2 &device) {
                        .write_back = WriteBack::never,
                        .longest_pulse = 1000000,
                        .longest_period = 1000000,
-                       .level = "Cur"});
+                       .last_column = "Cur"});
     panel.add_enabled(output_access(device, &QuorbletServoV2::get_enabled, &QuorbletServoV2::set_enable));
     panel.add_position(device);
     using Motion = QuorbletServoV2::MotionConfiguration;

@@ -38,7 +38,7 @@ QTabWidget *build_silent_stepper(StepperDrivePanel &panel, const Dev &device, co
     panel.add_drive(device, {.enabled = enabled,
                              .position_title = "Position:",
                              .current_title = "Maximum Motor Current:",
-                             .names_velocity = false,
+                             .has_velocity_label = false,
                              .lowest_current = 360,
                              .highest_current = 1640,
                              .under_voltage_type = under_voltage_type});

@@ -90,7 +90,7 @@ void build(StepperDrivePanel &panel, const QuorbStepper &device) {
                                          }},
                              .position_title = "Current Position:",
                              .current_title = "Motor Current:",
-                             .names_velocity = true,
+                             .has_velocity_label = true,
                              .lowest_current = 0,
                              .highest_current = 2500,
                              .under_voltage_type = "Stepper_UnderVoltage"});

@@ -9,7 +9,7 @@
 struct StepperDriver {
     Access<bool> enabled;
     QString position_title, current_title;
-    bool names_velocity;                 // shows the velocity as a number, too
+    bool has_velocity_label;             // in addition to the dial
     int lowest_current, highest_current; // mA
     QString under_voltage_type;          // type of the under-voltage message
 };
@@ -93,7 +93,7 @@ template <class Dev> void StepperDrivePanel::add_movement(const Dev &device, con
     });
     add("Remaining Steps:", &Dev::get_remaining_steps);
     QLabel *number =
-        driver.names_velocity ? add_row(above_dial, "Current Velocity:", new FixedSizeLabel("0")) : nullptr;
+        driver.has_velocity_label ? add_row(above_dial, "Current Velocity:", new FixedSizeLabel("0")) : nullptr;
     tab.poll([device] { return device.get_current_velocity(); },
              [this, number](int velocity) {
                  dial->set_velocity(velocity);

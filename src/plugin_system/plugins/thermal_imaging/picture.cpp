@@ -83,9 +83,9 @@ void Picture::show_temperature_image(std::span<const uint16_t> temperatures) {
     emit changed();
 }
 
-QString kelvin_to_degstr(int kelvin, int resolution) {
+QString kelvin_to_degstr(int value, int resolution) {
     const int divisor = resolution == QuorbletThermalImaging::RESOLUTION_0_TO_6553_KELVIN ? 10 : 100;
-    return fixed(double(kelvin) / divisor - 273.15, 2);
+    return fixed(double(value) / divisor - 273.15, 2);
 }
 
 } // namespace thermal_imaging

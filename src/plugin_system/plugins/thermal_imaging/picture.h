@@ -68,6 +68,7 @@ private:
     std::optional<RoiKind> selecting_;
 };
 
-QString kelvin_to_degstr(int kelvin, int resolution);
+// Converts to °C. value is in 1/10 or 1/100 K, depending on the resolution.
+QString kelvin_to_degstr(int value, int resolution);
 
 } // namespace thermal_imaging
