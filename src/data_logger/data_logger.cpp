@@ -140,7 +140,8 @@ void DataLogger::ask(const Device &device) {
     if (connection_state_ == LOST && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED)
         set_ready();
     if (identifier != device.device_class().identifier)
-        throw Error(Error::WRONG_DEVICE_TYPE, "Another kind of device has this UID");
+        throw Error(Error::WRONG_DEVICE_TYPE,
+                    "This UID belongs to another device: " + get_device_display_name(identifier));
 }
 
 void DataLogger::handle_announcement(uint32_t uid) {

@@ -333,7 +333,9 @@ TEST_F(DataLoggerTest, TakesNoValueFromAnotherKindOfDevice) {
     ASSERT_TRUE(wait_for_raw("111"));
     simulator.unplug("abc");
     simulator.plug<QuorbletAmbientLightV2>("abc").set("get_illuminance", 222);
-    EXPECT_TRUE(wait_for_raw("Another kind of device has this UID (-15)"));
+    EXPECT_TRUE(wait_for_raw("This UID belongs to another device: Ambient Light Quorblet 2.0 (-15)"));
+    logger->stop();
+    EXPECT_THAT(samples.items(), Not(Contains(testing::Field(&CSVData::raw_data, "222"))));
 }
 
 TEST_F(DataLoggerTest, ShowsSamplesWhenTheCsvFileFails) {
