@@ -18,5 +18,6 @@ struct OutdatedModule {
 
 std::vector<OutdatedModule> get_outdated_modules();
 
-// Flashes all modules, then restarts each of their parents once. Stops at the first failure.
+// Flashes all modules, then restarts each of their parents once. Stops at the first failure, without restarting any: a
+// classic module that was written only in part keeps running its old firmware until its parent restarts.
 void update_quorblets(FlashTask &task, const std::vector<OutdatedModule> &modules);
