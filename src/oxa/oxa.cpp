@@ -94,6 +94,9 @@ public:
     void show_software_update() override;
     HealthReader health_reader() const override { return {}; }
 
+protected:
+    void changeEvent(QEvent *event) override;
+
 private:
     void start() override { set_focus(true); }
     void stop() override { set_focus(false); }
@@ -150,6 +153,18 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         this, [device = device, count_time_out] { return Session(device, count_time_out); },
         [this](const Session &session) { session_opened(session); },
         [this](const Failure &failure) { show_fatal_error("Could not create session", failure); });
+}
+
+// Keeps the dialogs enabled while the connection is lost. Otherwise, the user couldn't cancel a transfer, nor use the
+// main window behind its dialog.
+void OXA::changeEvent(QEvent *event) {
+    DeviceTab::changeEvent(event);
+    if (event->type() != QEvent::EnabledChange || isEnabled())
+        return;
+    for (auto *dialog : findChildren<QDialog *>()) {
+        if (!dialog->testAttribute(Qt::WA_ForceDisabled)) // by BusyDialog::end_cancelling()
+            dialog->setEnabled(true);
+    }
 }
 
 void OXA::session_opened(const Session &session) {
