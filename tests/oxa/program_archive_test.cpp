@@ -6,6 +6,7 @@
 #include <archive.h>
 #include <archive_entry.h>
 #include <gmock/gmock.h>
+#include <zlib.h>
 
 #include <QFile>
 #include <QFileDialog>
@@ -140,6 +141,14 @@ TEST(ProgramArchives, OfAnotherKindAreRefused) {
     }
     EXPECT_THAT(failure_of([&] { read_program_archive(folder.filePath("none")); }),
                 testing::StartsWith("Could not open archive:\n\n"));
+
+    // A damaged header in the middle would otherwise hide its program.
+    std::string damaged = pack({VERSION, program, {"programs/xyz/program.conf", ""}}, false);
+    damaged[damaged.find(program.name)] = 'x';
+    const gzFile file = gzopen(qPrintable(path), "w");
+    gzwrite(file, damaged.data(), unsigned(damaged.size()));
+    gzclose(file);
+    EXPECT_EQ(failure_of([&] { read_program_archive(path); }), "Could not open archive:\n\nDamaged tar archive");
 }
 
 TEST(ListedPrograms, OfABoardThatHasRestarted) {

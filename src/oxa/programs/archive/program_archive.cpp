@@ -41,7 +41,10 @@ public:
     // Reads the content of the current member. Throws if it is longer than max_length.
     QByteArray read(int max_length) {
         QByteArray data(max_length + 1, 0);
-        data.resize(int(check(archive_read_data(archive_.get(), data.data(), size_t(data.size())))));
+        const auto length = archive_read_data(archive_.get(), data.data(), size_t(data.size()));
+        if (length < 0)
+            fail();
+        data.resize(int(length));
         if (data.size() > max_length)
             throw std::runtime_error("It is too long");
         return data;
@@ -49,12 +52,14 @@ public:
 
 private:
     // Ignores warnings, e.g. about a name that this computer can't represent.
-    template <class Result> Result check(Result result) const {
-        if (result < ARCHIVE_WARN) {
-            const char *text = archive_error_string(archive_.get());
-            throw std::runtime_error(text ? text : "Damaged archive");
-        }
+    int check(int result) const {
+        if (result < ARCHIVE_OK && result != ARCHIVE_WARN)
+            fail();
         return result;
+    }
+    [[noreturn]] void fail() const {
+        const char *text = archive_error_string(archive_.get());
+        throw std::runtime_error(text ? text : "Damaged archive");
     }
 
     std::unique_ptr<struct archive, decltype(&archive_read_free)> archive_;
