@@ -119,6 +119,8 @@ SerialConsole::SerialConsole(const Options &options, QWidget *parent)
     layout->addWidget(text_view_, 1);
     layout->addWidget(hex_view_, 1);
     layout->addWidget(controls_);
+    text_view_->setAccessibleName("Received Data");
+    hex_view_->setAccessibleName("Received Data");
     hex_view_->hide();
     add_controls();
 

@@ -31,6 +31,7 @@ OXATabConsole::OXATabConsole(const BoardContext &board)
       refresh_button_(without_focus(new QPushButton("Refresh Ports"), "refresh_button")),
       connect_button_(without_focus(new QPushButton("Connect"), "connect_button")),
       console_(new TerminalWidget) {
+    console_->setAccessibleName("Serial Console");
     auto *label = without_focus(new QLabel("Serial Port:"), "label");
     label->setBuddy(combo_serial_port_);
     auto *copy_button = without_focus(new QPushButton("Copy Selection To Clipboard"), "copy_button");
