@@ -65,7 +65,7 @@ TEST_F(Extension, RefusesSlavesThatTheBusCannotHave) {
     auto *slaves = find<QLineEdit>("edit_slave_addresses");
     const QString no_list =
         "Could not save configuration: Slave address list was not a list of integers separated by ','";
-    const QString range = "Slave addresses have to be between 1 and 255.";
+    const QString range = "Slave addresses must be between 1 and 255.";
     const QString many = QString("7,").repeated(74);
     for (const auto &[text, message] : std::initializer_list<std::pair<QString, QString>>{
              {"1,x", no_list},
@@ -73,7 +73,7 @@ TEST_F(Extension, RefusesSlavesThatTheBusCannotHave) {
              {"1,0,2", range},
              {"256", range},
              {"-1", range},
-             {many + "7", "There can be no more than 74 slave addresses."}}) {
+             {many + "7", "There must not be more than 74 slave addresses."}}) {
         slaves->setText(text);
         find<QPushButton>("save_button")->click();
         EXPECT_EQ(bench.take_message(), message) << text.toStdString();

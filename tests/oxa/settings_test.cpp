@@ -31,7 +31,7 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     auto *secret = page->findChild<QLineEdit *>("ledit_quorbd_secret");
     secret->setText("x=1\n;%");
     save->click();
-    EXPECT_EQ(bench.take_message(), "A configuration can't hold texts with control characters");
+    EXPECT_EQ(bench.take_message(), "Settings must not contain control characters");
     secret->setText("x=1 ");
     save->click();
     EXPECT_EQ(bench.take_message(), "The board can't keep a secret that begins or ends with a blank.");

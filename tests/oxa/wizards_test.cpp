@@ -564,7 +564,7 @@ TEST_F(ProgramWizards, CheckWhatIsTyped) {
     auto *files = find<QListWidget>("list_files");
     ASSERT_TRUE(TabBench::wait_for([&] { return files->count() == 1; }));
     EXPECT_EQ(files->item(0)->text(), folder.filePath("sub/*"));
-    EXPECT_EQ(bench.take_message(), "Files that were left out, because their names are not UTF-8 encoded: 1");
+    EXPECT_EQ(bench.take_message(), "Files omitted because their names are not UTF-8 encoded: 1");
     std::filesystem::remove(foreign); // QTemporaryDir couldn't remove it
     next();
     QStringList available = wizard->available_files();

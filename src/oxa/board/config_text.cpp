@@ -16,7 +16,7 @@ static int indent_of(const QString &line) {
 static void check_line(const QString &text) {
     if (std::any_of(text.begin(), text.end(),
                     [](QChar c) { return c.category() == QChar::Other_Control && c != '\t'; }))
-        throw std::invalid_argument("A configuration can't hold texts with control characters");
+        throw std::invalid_argument("Settings must not contain control characters");
 }
 
 std::optional<KeyValues> KeyValues::parse(const QString &text) {

@@ -42,7 +42,7 @@ public:
         if (events_)
             events_->wakeUp();
         else if (std::exchange(is_gone_, false)) // reports it once, not for every key
-            guard([] { throw std::runtime_error("Could not write to serial console: its port is gone"); });
+            guard([] { throw std::runtime_error("Could not write to serial console: the port was disconnected"); });
     }
 
     Terminal::Dump dump() {

@@ -190,9 +190,9 @@ QByteArray RS485Page::make_image() const {
     if (!slaves.empty())
         slaves.pop_back();
     if (std::ranges::count(slaves, 0) > 0)
-        throw std::invalid_argument("Slave addresses have to be between 1 and 255.");
+        throw std::invalid_argument("Slave addresses must be between 1 and 255.");
     if (slaves.size() > MAX_SLAVES)
-        throw std::invalid_argument("There can be no more than 74 slave addresses.");
+        throw std::invalid_argument("There must not be more than 74 slave addresses.");
 
     QByteArray image(SIZE, '\0');
     const auto write = [&image](int offset, std::uint32_t value) { qToLittleEndian(value, image.data() + offset); };

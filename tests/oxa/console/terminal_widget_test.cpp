@@ -116,7 +116,8 @@ TEST_F(TerminalWidgets, GrowAndShrinkWithTheirFont) {
 TEST_F(TerminalWidgets, SayOnceThatTheirCableWasPulled) {
     std::atomic<int> reports = 0;
     const ExceptionReporter reporter([&](const QByteArray &report, const std::stop_token &) {
-        EXPECT_THAT(report.toStdString(), testing::HasSubstr("Could not write to serial console: its port is gone"));
+        EXPECT_THAT(report.toStdString(),
+                    testing::HasSubstr("Could not write to serial console: the port was disconnected"));
         ++reports;
         return 1;
     });

@@ -33,7 +33,7 @@ public:
         check_job();
         const int result = check(archive_read_next_header(archive_.get(), &entry_));
         if (archive_filter_code(archive_.get(), 0) != ARCHIVE_FILTER_GZIP)
-            throw std::runtime_error("It is not compressed with gzip");
+            throw std::runtime_error("The file is not compressed with gzip");
         name = result == ARCHIVE_EOF ? "" : archive_entry_pathname(entry_);
         return result != ARCHIVE_EOF;
     }
@@ -46,7 +46,7 @@ public:
             fail();
         data.resize(int(length));
         if (data.size() > max_length)
-            throw std::runtime_error("It is too long");
+            throw std::runtime_error("The file is too long");
         return data;
     }
 
@@ -135,7 +135,7 @@ std::vector<ListedProgram> read_program_archive(const QString &path) {
             programs.push_back({match.captured(1), parse_configuration(read(MAX_CONFIGURATION))});
     }
     if (!version)
-        throw std::runtime_error("Could not extract qnrqa-version:\n\nThe archive doesn't have it");
+        throw std::runtime_error("Could not extract qnrqa-version:\n\nThe archive doesn't contain this file");
     if (*version != "1")
         throw std::runtime_error("Unknown qnrqa-version " + version->toStdString());
     return programs;

@@ -113,7 +113,7 @@ void ProgramInfoListing::show_listing(const nlohmann::json &listing) {
         // Builds the tree outside of the model, so that the view isn't updated for each row.
         QStandardItem root;
         const int left_out = build_tree(listing, &root);
-        left_out_->setText("Left out here and in downloads, because of names that are not UTF-8 encoded: " +
+        left_out_->setText("Omitted here and in downloads because their names are not UTF-8 encoded: " +
                            count(left_out, "file or directory", "files or directories") + '.');
         left_out_->setVisible(left_out > 0);
         std::vector<QList<QStandardItem *>> rows; // in reverse order, since taking the first row would move all others

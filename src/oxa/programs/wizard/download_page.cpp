@@ -24,7 +24,7 @@ public:
         attempt("Could not open target file " + full_target(file) + ": ", [&] {
             for (const QString &name : file.target.split('/')) {
                 if (!is_file_name(name, ON_WINDOWS))
-                    throw std::runtime_error("A file here can't have this name");
+                    throw std::runtime_error("This computer doesn't allow this file name");
             }
         });
         const QString folder = QFileInfo(full_target(file)).path();
@@ -46,7 +46,7 @@ public:
     FileFacts existing(const Transfer &file) const override {
         const QFileInfo info(full_target(file));
         if (!info.exists())
-            throw std::runtime_error("The link leads nowhere");
+            throw std::runtime_error("It is a symlink to a missing file");
         return {info.size(), info.lastModified().toSecsSinceEpoch()};
     }
 

@@ -134,10 +134,10 @@ void ProgramPageFiles::add_directory() {
         [this, text](const Content &content) {
             add_item(text, "folder-icon.png", content.uploads);
             if (content.left_out > 0)
-                show_information("Add Directory",
-                                 QString("Files that were left out, because their names are not UTF-8 encoded: %1")
-                                     .arg(content.left_out),
-                                 Qt::PlainText, window());
+                show_information(
+                    "Add Directory",
+                    QString("Files omitted because their names are not UTF-8 encoded: %1").arg(content.left_out),
+                    Qt::PlainText, window());
         },
         tell_failure("Add Directory Error", "Could not collect content of " + directory, window()), Ignore());
 }

@@ -33,7 +33,7 @@ public:
         const QFileInfo source(file.source);
         attempt("Could not open source file " + file.source + ": ", [&] {
             if (source.exists() && !source.isFile()) // e.g. a pipe, which has no end
-                throw std::runtime_error("It is no regular file");
+                throw std::runtime_error("It is not a regular file");
             QFile opened(file.source);
             if (!opened.open(QIODevice::ReadOnly))
                 throw std::runtime_error(opened.errorString().toStdString());
