@@ -33,14 +33,14 @@ public:
 
     // Returns the script's output. Throws ScriptError if the script fails.
     QString run(const QString &name, const QStringList &arguments = {}, const ScriptOptions &options = {}) const;
-    // The same for scripts that print JSON. Invalid JSON gives a discarded value, whose at() throws json::exception, as
-    // it does for a missing member.
+    // Like run(), for scripts that print JSON. For invalid JSON, returns a discarded value. Its at() throws
+    // json::exception, like that of a valid one for a missing member.
     nlohmann::ordered_json run_json(const QString &name, const QStringList &arguments = {},
                                     const ScriptOptions &options = {}) const;
-    // The same for scripts that print compressed JSON. Throws if it is invalid. Members are sorted by name.
+    // Like run(), for scripts that print compressed JSON. Throws if it is invalid. Members are sorted by name.
     nlohmann::json run_packed(const QString &name, const QStringList &arguments = {},
                               const ScriptOptions &options = {}) const;
-    // For scripts whose exit code is a result: doesn't throw if it isn't 0.
+    // Like run(), but doesn't throw if the exit code isn't 0, for scripts that use it as a result.
     ScriptResult execute(const QString &name, const QStringList &arguments = {},
                          const ScriptOptions &options = {}) const;
 

@@ -291,9 +291,9 @@ std::shared_ptr<void> Object::on_change(QObject *context, std::function<void()> 
 }
 
 SessionKeeper::SessionKeeper(const Session &session, std::chrono::milliseconds interval,
-                             std::chrono::milliseconds patience)
+                             std::chrono::milliseconds time_out)
     : session_(session),
-      patience_(patience),
+      time_out_(time_out),
       keep_alive_(
           nullptr, [session] { return session.keep_alive(); },
           [this](bool is_known) {
@@ -310,7 +310,7 @@ SessionKeeper::~SessionKeeper() {
 }
 
 void SessionKeeper::miss() {
-    if (std::chrono::steady_clock::now() - last_answer_ > patience_)
+    if (std::chrono::steady_clock::now() - last_answer_ > time_out_)
         give_up();
 }
 

@@ -47,7 +47,7 @@ public:
     SessionEnded() : Error(NOT_CONNECTED, "The session with the board has ended") {}
 };
 
-// The exception behind a failure, if it is of this class: failure_as<BoardError>(failure)
+// Returns the exception behind a failure if it is of class E: failure_as<BoardError>(failure)
 template <class E> std::optional<E> failure_as(const Failure &failure) {
     try {
         std::rethrow_exception(failure.exception);
@@ -92,7 +92,7 @@ public:
     // long as the session lives. Throws JobStopped if the job was stopped.
     template <class Function, class... Arguments>
     auto call(const QString &message, Function function, const Arguments &...arguments) const;
-    // The same for a function that answers with one object.
+    // Like call(), but returns the object in the answer, for functions that answer with one.
     template <class Function, class... Arguments>
     Object get(const QString &message, Function function, const Arguments &...arguments) const;
     // Like call() without retries, for a function that must not run twice. After an Error, it may still have run.
@@ -101,8 +101,8 @@ public:
 
     // Calls f, and retries it after time-outs and lost connections, as long as the session lives.
     template <class F> auto insist(F f) const;
-    // The same for an f that must not run twice: before a retry, find() checks whether f has succeeded after all. It
-    // returns an optional with the result of f, or a bool if f returns nothing.
+    // Like insist(f), for an f that must not run twice: before a retry, find() checks whether f has succeeded after
+    // all. It returns an optional with the result of f, or a bool if f returns nothing.
     template <class F, class Find> auto insist(F f, Find find) const;
 
     // Calls a function that has no answer.
@@ -182,18 +182,18 @@ class SessionKeeper : public QObject {
 
 public:
     explicit SessionKeeper(const Session &session, std::chrono::milliseconds interval = std::chrono::seconds(5),
-                           std::chrono::milliseconds patience = std::chrono::seconds(50));
+                           std::chrono::milliseconds time_out = std::chrono::seconds(50));
     ~SessionKeeper() override;
 
 signals:
-    void lost(); // no answer for longer than the patience, or the board has forgotten the session
+    void lost(); // no answer within time_out, or the board has forgotten the session
 
 private:
     void miss();
     void give_up();
 
     const Session session_;
-    const std::chrono::milliseconds patience_;
+    const std::chrono::milliseconds time_out_;
     std::chrono::steady_clock::time_point last_answer_ = std::chrono::steady_clock::now();
     CallbackEmulator keep_alive_;
 };

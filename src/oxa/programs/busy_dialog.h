@@ -12,8 +12,9 @@ class BusyDialog {
 public:
     explicit BusyDialog(QProgressDialog *dialog);
 
-    void show(const QString &text) const;                  // describes the current step
-    Progress show(const QString &text, qint64 size) const; // the same for a transfer of size bytes
+    void show(const QString &text) const; // describes the current step
+    // Like show(text), for a transfer of size bytes. Returns the function that shows its progress.
+    Progress show(const QString &text, qint64 size) const;
     void end_cancelling() const;
     void hide_soon() const; // after 1.5 s, even if the job is still running
 

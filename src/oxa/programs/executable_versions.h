@@ -28,21 +28,21 @@ public:
 
     // Starts to read all versions from the board. Further calls do nothing. Versions that when_known() waits for are
     // read at once, the others one after another: in parallel, they would take up most of a slow connection.
-    void ask(const ScriptRunner &scripts);
+    void read_all(const ScriptRunner &scripts);
     void set(const QString &name, const List &versions);
     // Calls f with the versions, now or as soon as they are known, unless context has been destroyed by then.
     void when_known(const QString &name, QObject *context, std::function<void(const List &)> f);
 
 signals:
-    void told(const QString &name);
+    void became_known(const QString &name);
 
 private:
-    void ask_for(const QString &name, const std::function<void()> &then = [] {});
-    void ask_for_next();
+    void read(const QString &name, const std::function<void()> &then = [] {});
+    void read_next();
 
     std::map<QString, List> versions_;
-    std::optional<ScriptRunner> scripts_; // set by ask()
-    std::set<QString> wanted_, asked_;
+    std::optional<ScriptRunner> scripts_; // set by read_all()
+    std::set<QString> awaited_, requested_;
 };
 
 } // namespace oxa

@@ -189,7 +189,7 @@ void OXATabProgram::update_ui_state() {
 }
 
 void OXATabProgram::show_new_program_wizard() {
-    versions_.ask(board.scripts);
+    versions_.read_all(board.scripts);
     QStringList identifiers;
     for (int row = 0; row < tree_->topLevelItemCount(); ++row)
         identifiers += place(row)->program.known().info.identifier;

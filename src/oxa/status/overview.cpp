@@ -177,7 +177,7 @@ void OXATabOverview::tab_on_focus() {
 }
 
 void OXATabOverview::tab_off_focus() {
-    look_.request_stop();
+    collecting_.request_stop();
     timer_.stop();
 }
 
@@ -196,7 +196,7 @@ void OXATabOverview::collect(const QStringList &arguments) {
         ticks_ = 0;
         timer_.start();
     };
-    look_ = run_job(
+    collecting_ = run_job(
         this, [scripts = board.scripts, arguments] { return scripts.run_packed("overview", arguments); },
         [this, next](const nlohmann::json &overview) {
             next();

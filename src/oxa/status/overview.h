@@ -53,7 +53,7 @@ private:
 
     QTimer timer_;
     int ticks_ = 0;
-    std::stop_source look_; // the latest job; stopped when the page is hidden
+    std::stop_source collecting_; // stopped when the page is hidden
     struct Traffic {
         double sent, received; // in bytes since the board was started
     };

@@ -384,7 +384,7 @@ void ProgramInfoMain::update_ui_state() {
     const int scrolled = scroll_area_->verticalScrollBar()->value();
     const bool refreshing = is_refreshing(), free = !refreshing && !wizard_open_;
     if (!refreshing && shown_before_)
-        versions_.ask(board_.scripts); // not earlier: so many requests would delay what the user is waiting for
+        versions_.read_all(board_.scripts); // not earlier: so many requests would delay what the user is waiting for
     progress_->setVisible(refreshing);
     refresh_->setText(refreshing ? "Refreshing..." : "Refresh");
     refresh_->setEnabled(free);

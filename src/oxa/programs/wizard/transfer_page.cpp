@@ -59,8 +59,8 @@ void TransferTask::copy(const std::vector<Transfer> &files, FileCopier &copier) 
         }();
         const bool rename = remembered.has_value();
         const Decision decision =
-            ask_user<Decision>(while_open_, [=, page = page_](const ProgramPageTransfer::Decided &decided) {
-                page->show_conflict(file, existing, describe(facts), rename, decided);
+            ask_user<Decision>(while_open_, [=, page = page_](const ProgramPageTransfer::PendingDecision &pending) {
+                page->show_conflict(file, existing, describe(facts), rename, pending);
             });
         remembered = decision.is_remembered ? std::optional(decision.kind) : std::nullopt;
         return decision;
@@ -159,10 +159,10 @@ void ProgramPageTransfer::add_conflict_rows() {
             rename_widgets_.push_back(help);
     };
     const QString help = "A valid new file name cannot be equal to the existing file name, cannot be empty";
-    const bool on_windows = direction_.comes_here && ON_WINDOWS;
+    const bool on_windows = direction_.is_download && ON_WINDOWS;
     add_name_help(help + ", cannot be one dot [.], cannot be two dots [..] and cannot contain a forward slash [/].",
-                  direction_.comes_here ? "label_new_name_help_posix" : "label_new_name_help", !on_windows);
-    if (direction_.comes_here)
+                  direction_.is_download ? "label_new_name_help_posix" : "label_new_name_help", !on_windows);
+    if (direction_.is_download)
         add_name_help(help + " and cannot contain any special charachter [\\/:?*\"<>|].", "label_new_name_help_windows",
                       on_windows);
     add(rename_widgets_);
@@ -218,8 +218,8 @@ void ProgramPageTransfer::show_progress(qint64 done, qint64 size) {
 }
 
 void ProgramPageTransfer::show_conflict(const Transfer &file, const QString &existing, const QString &added,
-                                        bool rename, const Decided &decided) {
-    decided_ = decided;
+                                        bool rename, const PendingDecision &pending) {
+    pending_ = pending;
     existing_name_ = file_name_of(file.target);
     help_->setText(QString("A file named '%1' already exists %2. Should the existing file be replaced with the new "
                            "file (Replace), or should the new file be %3ed with a different name (Rename), or should "
@@ -244,16 +244,16 @@ void ProgramPageTransfer::update_conflict() {
 
 void ProgramPageTransfer::check_new_name() {
     const QString name = new_name_->text();
-    const bool valid = is_file_name(name, direction_.comes_here && ON_WINDOWS) && name != existing_name_;
+    const bool valid = is_file_name(name, direction_.is_download && ON_WINDOWS) && name != existing_name_;
     set_text_color(new_name_, valid || name.isEmpty() ? "" : "red");
     rename_->setEnabled(valid);
 }
 
 void ProgramPageTransfer::decide(Decision::Kind kind) {
-    if (const Decided decided = std::exchange(decided_, {})) {
+    if (const PendingDecision pending = std::exchange(pending_, {})) {
         log_->setFocus();
         show_all(conflict_widgets_, false);
-        decided->set_value({kind, new_name_->text(), remember_->isChecked()});
+        pending->set_value({kind, new_name_->text(), remember_->isChecked()});
     }
 }
 

@@ -34,7 +34,7 @@ struct TransferDirection {
     const char *verb;     // e.g. "Upload"
     const char *place;    // location of an existing file, e.g. "in the download directory"
     const char *no_facts; // message if that file can't be examined
-    bool comes_here;      // true for downloads, where this platform's rules for file names apply
+    bool is_download;     // this platform's rules for file names apply
 };
 
 class ProgramPageTransfer;
@@ -88,11 +88,11 @@ private:
         QString new_name = {};
         bool is_remembered = false;
     };
-    using Decided = std::shared_ptr<std::promise<Decision>>;
+    using PendingDecision = std::shared_ptr<std::promise<Decision>>;
 
     void add_conflict_rows();
     void show_conflict(const Transfer &file, const QString &existing, const QString &added, bool rename,
-                       const Decided &decided);
+                       const PendingDecision &pending);
     void decide(Decision::Kind kind);
     void check_new_name();
     void update_conflict();
@@ -115,7 +115,7 @@ private:
     QLineEdit *new_name_;
     QPushButton *replace_, *rename_;
     QString existing_name_;
-    Decided decided_; // set while the user is asked
+    PendingDecision pending_; // set while the user is asked
 
     std::stop_source job_;
     bool successful_ = false;
