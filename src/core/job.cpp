@@ -10,11 +10,11 @@ namespace {
 
 struct Job {
     std::stop_source stop;
-    std::atomic<bool> ended = false;
+    std::atomic<bool> ended = false, requires_clean_up = false;
     std::thread thread;
 };
 
-thread_local std::stop_token current_job{};
+thread_local Job *current_job = nullptr; // null outside of jobs
 
 // Jobs whose threads haven't been joined yet. GUI thread only.
 std::vector<std::unique_ptr<Job>> &jobs() {
@@ -45,10 +45,10 @@ std::stop_source start_job(QPointer<QObject> context, BlockingCall call) {
 
     Job &job = *jobs().emplace_back(std::make_unique<Job>());
     job.thread = start_thread("job", [&job, context, call = std::move(call)]() mutable {
-        current_job = job.stop.get_token();
+        current_job = &job;
         auto outcome = outcome_of(call);
         // The call is passed along, so that everything its callbacks captured is destroyed in the GUI thread.
-        deliver(context, [call = std::move(call), outcome = std::move(outcome), stopped = current_job] {
+        deliver(context, [call = std::move(call), outcome = std::move(outcome), stopped = job_token()] {
             if (!stopped.stop_requested())
                 outcome();
         });
@@ -58,15 +58,24 @@ std::stop_source start_job(QPointer<QObject> context, BlockingCall call) {
 }
 
 void check_job() {
-    if (current_job.stop_requested())
+    if (job_token().stop_requested())
         throw JobStopped();
 }
 
 std::stop_token job_token() {
-    return current_job;
+    return current_job ? current_job->stop.get_token() : std::stop_token();
 }
 
-void wait_for_stopped_jobs(std::chrono::milliseconds time_limit) {
+void require_clean_up() {
+    if (current_job)
+        current_job->requires_clean_up = true;
+}
+
+void finish_clean_ups(std::chrono::milliseconds time_limit) {
+    for (const auto &job : jobs()) {
+        if (job->requires_clean_up)
+            job->stop.request_stop();
+    }
     const auto is_ending = [](const auto &job) { return job->stop.stop_requested() && !job->ended; };
     const auto end = std::chrono::steady_clock::now() + time_limit;
     while (std::ranges::any_of(jobs(), is_ending) && std::chrono::steady_clock::now() < end)

@@ -71,8 +71,11 @@ template <class Answer, class F> Answer ask_user(const QPointer<QObject> &contex
     return answer.get();
 }
 
-// Blocks until all stopped jobs have ended, but not longer than time_limit. Call it before disconnecting: they may
-// still have to clean up on their device. Returns at once if no job was stopped.
-void wait_for_stopped_jobs(std::chrono::milliseconds time_limit);
+// Lets the calling job clean up on its device when the program ends: it is then stopped before the disconnect.
+void require_clean_up();
+
+// Stops the jobs that have called require_clean_up(). Blocks until all stopped jobs have ended, including those that
+// the user has cancelled, but not longer than time_limit. Call it before disconnecting.
+void finish_clean_ups(std::chrono::milliseconds time_limit);
 
 void wait_for_jobs(); // stops all jobs and joins their threads

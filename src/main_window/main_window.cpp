@@ -344,7 +344,7 @@ void MainWindow::shut_down() {
     if (auto *flashing = find_tool_window<FlashingWindow>())
         flashing->finish_flashing();
     if (connection_.state() == Connection::State::connected)
-        wait_for_stopped_jobs(5s); // the user may just have cancelled an upload, which then removes its files
+        finish_clean_ups(5s); // e.g. of an upload, which removes its files
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();

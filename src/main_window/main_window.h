@@ -32,7 +32,7 @@ public:
     ~MainWindow() override;
 
     // Saves the known hosts, disconnects and ends all background work. First waits for devices that are being flashed,
-    // and for cancelled jobs to clean up. Called however the program ends.
+    // and for jobs that clean up on a device. Called however the program ends.
     void shut_down();
 
     QWidget *widget() override { return this; }

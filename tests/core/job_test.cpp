@@ -98,19 +98,34 @@ TEST_F(Jobs, TheWorkOfADeadWindowIsFinishedWithoutACallback) {
     EXPECT_THAT(events, ElementsAre());
 }
 
-TEST_F(Jobs, AStoppedOneIsWaitedForOnlyForALimitedTime) {
-    std::binary_semaphore go_on(0);
+TEST_F(Jobs, CleanUpWithinALimitedTime) {
+    using namespace std::chrono_literals;
+    std::binary_semaphore running(0), go_on(0);
     std::atomic<bool> ended = false;
-    auto job = run_job(&context, [&] {
+    const auto work = [&] {
         go_on.acquire();
         ended = true;
-    });
-    wait_for_stopped_jobs(std::chrono::hours(1)); // none is stopped
+    };
+    auto job = run_job(&context, work);
+    finish_clean_ups(1h); // returns at once, since no job is stopped or requires it
+    EXPECT_FALSE(job.stop_requested());
     job.request_stop();
-    wait_for_stopped_jobs(std::chrono::milliseconds(1));
+    finish_clean_ups(1ms);
     EXPECT_FALSE(ended);
     go_on.release();
-    wait_for_stopped_jobs(std::chrono::hours(1));
+    finish_clean_ups(1h);
+    EXPECT_TRUE(ended);
+
+    ended = false;
+    job = run_job(&context, [&] {
+        require_clean_up();
+        running.release();
+        while (!job_token().stop_requested())
+            std::this_thread::yield();
+        ended = true;
+    });
+    running.acquire();
+    finish_clean_ups(1h);
     EXPECT_TRUE(ended);
 }
 

@@ -1,5 +1,7 @@
 #include "tests/main_window/window_fixture.h"
 
+#include <semaphore>
+
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
@@ -152,19 +154,22 @@ TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
     EXPECT_FALSE(logger->is_logging());
 }
 
-TEST_F(WindowTest, ACancelledJobCleansUpBeforeTheWindowDisconnects) {
+TEST_F(WindowTest, JobsCleanUpBeforeItDisconnects) {
     SimulatedDevice &simulated = simulator.plug("dual_button_v2", "abc");
     open();
     connect_to_simulator(1);
     const QuorbletDualButtonV2 device("abc", inventory().get_device_info("abc")->plugin->connection());
-    std::stop_source job = run_job(window.get(), [device] {
+    std::binary_semaphore running(0);
+    run_job(window.get(), [&running, device] {
+        require_clean_up();
+        running.release();
         while (!job_token().stop_requested())
             device.get_status_led_config();
         for (int call = 0; call < 500; ++call) // takes longer than to disconnect
             device.get_status_led_config();
         device.set_status_led_config(0);
     });
-    job.request_stop();
+    running.acquire();
     window->close();
     EXPECT_SOON(simulated.get("get_status_led_config") == 0);
 }

@@ -9,6 +9,7 @@ namespace oxa {
 
 TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunner &scripts, int owner)
     : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)), owner_(owner) {
+    require_clean_up();
     try {
         create_directory(session, path_, 0700, owner); // random name, so nobody else can have created it
     } catch (...) {

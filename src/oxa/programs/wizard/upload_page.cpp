@@ -238,6 +238,7 @@ void ProgramPageUpload::start() {
     const auto uploader = std::make_shared<Uploader>(program_wizard().context.board, "");
     uploader->set_folder(edited()->info.root_directory + "/bin/");
     run(1 + int(uploads.size()) + 1, [uploads, uploader, end = end_](const TransferTask &task) {
+        require_clean_up();
         task.next_step("Uploading files...", false, 0);
         task.copy(uploads, *uploader);
         task.finish("Upload successful!");
@@ -284,6 +285,7 @@ void ProgramPageUpload::start_new() {
     const auto uploader = std::make_shared<Uploader>(board, executable);
     const auto keep = in_gui_thread(this, [this](const KnownProgram &program) { uploaded_ = program; });
     run(plan.steps(), [=, session = board.session, scripts = board.scripts](const TransferTask &task) {
+        require_clean_up();
         task.next_step("Defining new program...", true, 0);
         const Program program = Program::define(session, plan.identifier);
         try {
