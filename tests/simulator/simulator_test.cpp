@@ -201,11 +201,11 @@ TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
     simulated.callback("CALLBACK_ILLUMINANCE", 77);
     EXPECT_EQ(values->take(), std::tuple(77u));
 
-    simulator.plug<QuorbletIndustrialDualAnalogInV2>("V1").set("get_voltage", -500, 1);
+    simulator.plug<QuorbletIndustrialDualAnalogInV2>("V1").set("get_voltage", -500);
     QuorbletIndustrialDualAnalogInV2 analog_in("V1", connection);
     auto voltages = listen(analog_in, QuorbletIndustrialDualAnalogInV2::CALLBACK_VOLTAGE);
     simulator.set_callback_speed(10'000);
-    analog_in.set_voltage_callback_configuration(0, 60'000, false, 'i', 1, 5); // the limits don't apply to the channel
+    analog_in.set_voltage_callback_configuration(0, 60'000, false, 'i', 0, 5); // the limits don't apply to the channel
     analog_in.set_voltage_callback_configuration(1, 60'000, false, '<', -100, 0);
     EXPECT_EQ(voltages->take(), std::tuple(1, -500));
     EXPECT_EQ(voltages->take(), std::tuple(1, -500));
