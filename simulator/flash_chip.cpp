@@ -35,7 +35,7 @@ enum Status { READY = 1, COMMAND_ERROR = 2, LOCK_ERROR = 4, MEMORY_ERROR = 8 };
 const FlashChip::Kind &FlashChip::find_kind(std::string_view name) {
     const auto kind = std::ranges::find(KINDS, name, &Kind::name);
     if (kind == std::end(KINDS))
-        throw std::invalid_argument("There is no chip \"" + std::string(name) + "\", but " + list_kinds());
+        throw std::invalid_argument("Unknown chip \"" + std::string(name) + "\". Known chips: " + list_kinds());
     return *kind;
 }
 

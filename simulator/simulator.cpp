@@ -64,7 +64,7 @@ const DeviceClass &Simulator::find_kind(std::string_view name) {
         if (kind->url_part == name)
             return *kind;
     }
-    throw std::invalid_argument("There is no device kind " + std::string(name) + ". There are:\n" + list_kinds());
+    throw std::invalid_argument("Unknown device kind " + std::string(name) + ". Known kinds:\n" + list_kinds());
 }
 
 SimulatedDevice &Simulator::plug(std::string_view kind, const std::string &uid, const Placement &placement) {

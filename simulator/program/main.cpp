@@ -15,34 +15,42 @@
 namespace {
 
 constexpr std::string_view HELP =
-    R"(Usage: quorbd-simulator [--port PORT] [--samba-board CHIP] [--updates PORT] [KIND...]
+    R"(Usage: quorbd-simulator [OPTION...] [KIND...]
 
-Stands in for the device daemon: clients find a stack of simulated devices on this port (4223 unless given). KINDs are
-names such as temperature_v2; without any there is a stack of a dozen kinds. Modules fill the ports of the boards before
-them, and a Master is added where one is missing.
+Simulates the device daemon with a stack of devices. KINDs are names such as temperature_v2, see the list below. Modules
+are plugged into the ports of the board before them, and a Master is added if there is no free port. Without any KIND, a
+default stack shows a dozen kinds.
 
---samba-board adds a main board in its bootloader, whose firmware is written through a serial port. It prints what makes
-the viewer list this port: put that into the file serial_ports.ini beside the viewer. After a restart the board is in its
-bootloader again.
+The boards have the UIDs M1, M2 and so on. "b1" is the module in port b of M1.
 
---updates also stands in for the maker's download server, over HTTP at this port. It has a newer firmware for each of the
-simulated devices. Put the line that it prints into the file addresses.ini beside the viewer, in place of the one there.
+Options:
+  --port PORT          listens on this port instead of 4223. 0 picks a free one.
+  --samba-board CHIP   adds a main board in its bootloader, to try out flashing. The viewer lists its serial port if the
+                       printed lines are in the file serial_ports.ini beside the viewer. After each restart, the board
+                       is in its bootloader again.
+  --updates PORT       also simulates the manufacturer's download server, which has a newer firmware for each simulated
+                       device. The viewer uses it if the printed line replaces the line "DownloadServer = ..." in the
+                       file addresses.ini beside the viewer.
 
-Commands come from standard input, one JSON object a line, and are answered by one:
-  {"command": "set", "uid": "T1", "function": "get_temperature", "value": 2500}
-  {"command": "get", "uid": "T1", "function": "get_temperature"}
+Commands are read from standard input, one JSON object per line, and answered with one line each. These work with the
+default stack:
+  {"command": "set", "uid": "b1", "function": "get_temperature", "value": 2500}
+  {"command": "get", "uid": "b1", "function": "get_temperature"}
   {"command": "set", "uid": "M1", "function": "get_extension_type", "arguments": 0, "value": 5}
-  {"command": "callback", "uid": "T1", "name": "CALLBACK_TEMPERATURE", "values": 2600}
-  {"command": "plug", "kind": "temperature_v2", "uid": "T2", "parent": "M1", "position": "d"}
+  {"command": "callback", "uid": "b1", "name": "CALLBACK_TEMPERATURE", "values": 2600}
+  {"command": "plug", "kind": "temperature_v2", "uid": "T2", "parent": "M3", "position": "d"}
   {"command": "unplug", "uid": "T2"}
   {"command": "list"}
-An OXA Quorb is a small computer with a folder as its disk, which is printed, and runs scripts and programs for real:
-  {"command": "run", "uid": "M1", "name": "walk.py", "exit_code": 3, "output": "", "errors": "no such folder"}
-  {"command": "fail", "uid": "M1", "function": "open_file", "error_code": 121, "about": "/etc/quorbd.conf"}
-  {"command": "restart_daemon", "uid": "M1"}
-  {"command": "reboot", "uid": "M1"}
-  {"command": "objects", "uid": "M1"}
-  {"command": "calls", "uid": "M1"}
+
+An OXA Quorb is a small computer that really runs scripts and programs. Its disk is a folder, whose path is printed. Its
+own commands let a program end with the given result without running it, let a request fail, restart its daemon, reboot
+it, and list its objects and the latest requests:
+  {"command": "run", "uid": "M4", "name": "walk.py", "exit_code": 3, "output": "", "errors": "no such folder"}
+  {"command": "fail", "uid": "M4", "function": "open_file", "error_code": 121, "about": "/etc/quorbd.conf"}
+  {"command": "restart_daemon", "uid": "M4"}
+  {"command": "reboot", "uid": "M4"}
+  {"command": "objects", "uid": "M4"}
+  {"command": "calls", "uid": "M4"}
 )";
 
 constexpr std::string_view DEFAULT_KINDS[] = {
@@ -156,7 +164,7 @@ json execute(Simulator &simulator, const json &command) {
     } else if (name == "get") {
         return simulator.device(uid).get(command.at("function").get<std::string>(), command.value("arguments", json()));
     } else {
-        throw std::invalid_argument("There is no command " + name);
+        throw std::invalid_argument("Unknown command " + name);
     }
     return "ok";
 }
