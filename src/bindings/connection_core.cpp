@@ -254,7 +254,7 @@ Payload ConnectionCore::request(DeviceCore &device, const FunctionInfo &function
     bool sent = send(packet);
     lock.lock();
     if (sent)
-        pending.answered.wait_for(lock, patience(),
+        pending.answered.wait_for(lock, capped_timeout(),
                                   [&] { return pending.has_answer || pending.is_lost || device.replaced; });
     device.pending_request_ = nullptr;
     lock.unlock();
@@ -485,7 +485,8 @@ void ConnectionCore::hold_back(DeviceCore &device, const Packet &callback, Lock 
     auto now = std::chrono::steady_clock::now();
     bool ask = question.sequence_number == 0 || now >= question.deadline;
     if (ask)
-        question = {next_sequence_number(), now + std::chrono::duration_cast<std::chrono::nanoseconds>(patience()), {}};
+        question = {
+            next_sequence_number(), now + std::chrono::duration_cast<std::chrono::nanoseconds>(capped_timeout()), {}};
     if (question.callbacks.size() < QUEUE_LIMIT)
         question.callbacks.push_back(callback);
     auto packet = create_packet_header(device.uid, PACKET_HEADER_SIZE, Device::FUNCTION_GET_IDENTITY,

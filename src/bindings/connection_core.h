@@ -101,7 +101,7 @@ private:
     void hold_back(DeviceCore &device, const Packet &callback, Lock &lock);
     void call_handlers(DeviceCore &device, const Packet &callback);
     void reconnect(const Link &lost_link);
-    std::chrono::duration<double> patience() const {
+    std::chrono::duration<double> capped_timeout() const {
         return std::chrono::duration<double>(std::min(timeout_, 1e9)); // larger values would overflow the clock
     }
     bool on_callback_thread() const { return std::this_thread::get_id() == callback_thread_id_; }
