@@ -214,11 +214,19 @@ static void write_callbacks(std::ostream &out, const Description &description) {
             << "};\n";
 }
 
+// Returns "main_board_device" for "MainBoardDevice".
+static std::string snake_case(const std::string &class_name) {
+    std::string name;
+    for (char letter : class_name) {
+        if (std::isupper(letter) && !name.empty())
+            name += '_';
+        name += char(std::tolower(letter));
+    }
+    return name;
+}
+
 std::string write_header(const Description &description) {
     const std::string &name = description.class_name;
-    std::string base = description.family == "Device"              ? "device"
-                       : description.family == "CoprocessorDevice" ? "coprocessor_device"
-                                                                   : "main_board_device";
     std::ostringstream out;
     out << fill(R"(// Generated from $file$.
 #pragma once
@@ -230,7 +238,7 @@ class $class$ : public $family$ {
 public:
 )",
                 {{"file", description.file_name},
-                 {"base", base},
+                 {"base", snake_case(description.family)},
                  {"summary", description.summary},
                  {"class", name},
                  {"family", description.family}});
