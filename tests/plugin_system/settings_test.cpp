@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QComboBox>
+#include <QSlider>
 #include <QSpinBox>
 
 #include "bindings/quorblet_hall_effect.h"
@@ -183,6 +184,27 @@ TEST(Settings, ASilentDeviceFreezesNothingAndGetsOnlyTheNewestValues) {
     const std::vector<Call> written = hall.take_written();
     EXPECT_EQ(written.back(), hall.configured(1, 80));
     EXPECT_LE(written.size(), 2u);
+}
+
+TEST(Settings, AnEditIsWrittenAfterTheCommandsThatWereGivenBeforeIt) {
+    TabBench bench;
+    SimulatedDevice &motor = bench.simulator.plug("dc_v2", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    bench.take_written(motor);
+    tab->api_device()->set_response_expected_all(true);
+    motor.misbehave({.delay = 200ms, .requests = 1}, "set_velocity");
+    auto *velocity = tab->findChild<QSlider *>("slider_velocity");
+    velocity->setValue(1000);
+    ASSERT_EQ(bench.next_request(motor, "set_velocity"), 1000);
+    velocity->setValue(2000);
+    QTest::mouseClick(tab->findChild<QPushButton *>("button_full_brake"), Qt::LeftButton);
+    velocity->setValue(3000);
+    velocity->setValue(4000);
+    bench.finish_calls();
+    EXPECT_THAT(bench.take_written(motor), ElementsAre(Call("set_velocity", 1000), Call("set_velocity", 2000),
+                                                       Call("full_brake", nullptr), Call("set_velocity", 4000)));
+    EXPECT_EQ(velocity->value(), 4000) << "the brake resets only an earlier velocity";
 }
 
 TEST(Settings, AWidgetCanBeUsedWhileNobodyForbidsIt) {

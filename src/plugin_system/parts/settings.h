@@ -72,8 +72,8 @@ protected:
     virtual void ask() = 0;
     virtual qint64 get_field(size_t index) const = 0;
     virtual void set_field(size_t index, qint64 value) = 0;
-    // A write by the user replaces an earlier one that is still queued. A write-back by the tab is always sent, and its
-    // failures are at most counted.
+    // A write by the user replaces an earlier one that is still the last call in the tab's queue. A write-back by the
+    // tab is always sent, and its failures are at most counted.
     enum class Writer { user, tab };
     virtual void queue_write(Writer writer) = 0; // calls write_ended()
     virtual void tell_listeners() = 0;
@@ -162,10 +162,13 @@ public:
         change(record_);
         take_edit();
     }
-    // For values that the device has changed by itself. Writes nothing. Ignored while a newer edit is still queued.
+    // For values that the device has changed by itself. Writes nothing. Ignored while a newer edit isn't written yet.
     void show_values(const Record &values) {
-        if (!waiting_.expired())
-            return;
+        if (!unsent_ && waiting_.expired())
+            amend(values);
+    }
+    // Replaces the values without writing them: they are sent with the user's next edit.
+    void amend(const Record &values) {
         record_ = values;
         take(WriteBack::never);
     }
@@ -219,7 +222,7 @@ private:
     }
 
     void queue_write(Writer writer) override {
-        // Only while nothing else was done since: a velocity that is set after a brake comes after it.
+        // Otherwise, a velocity that is set after a brake would overtake it.
         const bool is_last = waiting_place_ == tab_.queued_calls();
         if (const auto waiting = waiting_.lock();
             waiting && is_last && writer == Writer::user && waiting->replace(record_))

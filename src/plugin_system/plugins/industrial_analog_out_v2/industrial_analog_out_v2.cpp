@@ -24,7 +24,7 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
         for (uint16_t *limit : {&values.min, &values.max})
             *limit = checked<uint16_t>(std::clamp<int>(*limit, limits[0]->minimum(), limits[0]->maximum()));
         if (told != std::pair(values.min, values.max))
-            status->show_values(values);
+            status->amend(values);
     });
     led.config->on_written([status = led.status](uint8_t config) {
         if (config == LED_SHOWS_STATE)
