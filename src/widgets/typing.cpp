@@ -16,8 +16,6 @@ bool is_typed(const QAbstractSpinBox *spin) {
 std::function<void()> keep_typed(QAbstractSpinBox *spin) {
     auto *text = spin->findChild<QLineEdit *>();
     return [text, typed = text->text(), cursor = text->cursorPosition()] {
-        if (text->text() == typed)
-            return;
         text->setText(typed);
         text->setCursorPosition(cursor);
         text->setModified(true);

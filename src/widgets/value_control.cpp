@@ -101,7 +101,10 @@ void set_value(const ValueControl &control, qint64 value) {
                    [&](QComboBox *combo) { combo->setCurrentIndex(combo->findData(value)); },
                    [&](QSpinBox *spin) { spin->setValue(nearest(spin)); },
                    [&](DecimalSpinBox *spin) { spin->set_device_value(value); },
-                   [&](SliderSpin *control) { control->slider()->setValue(nearest(control->slider())); },
+                   [&](SliderSpin *control) {
+                       control->slider()->setValue(nearest(control->slider()));
+                       control->spin()->setValue(control->slider()->value()); // differs while the user is typing
+                   },
                    [&](QAbstractButton *button) { button->setChecked(value != 0); },
                    [&](QButtonGroup *group) {
                        if (QAbstractButton *button = group->button(int(value)))

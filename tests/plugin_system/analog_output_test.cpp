@@ -179,6 +179,34 @@ TEST(IndustrialAnalogOut, AHalfTypedVoltageStaysInItsField) {
     }
 }
 
+// Until a reopened tab has read the range, all values are allowed.
+TEST(IndustrialAnalogOut, AHalfTypedCurrentStaysWhenItsRangeIsRead) {
+    for (const std::string kind : {"industrial_analog_out", "industrial_analog_out_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        device.set("get_configuration", {{"voltage_range", 1}, {"current_range", 0}});
+        device.set("get_current", 12'000);
+        PluginBase *tab = bench.open("abc");
+        finish_start(bench, device);
+        make_change(tab, {"button_current"});
+        ASSERT_EQ(bench.next_request(device, "set_current"), 12'000); // written back
+        device.misbehave({.delay = 100ms}, "get_configuration");
+        auto *current = tab->findChildren<SliderSpin *>().at(1)->spin();
+        // The second number is below the range, so Enter sends the current that was set before.
+        for (const char *rest : {"5000\r", "\r"}) {
+            tab->stop_plugin();
+            tab->start_plugin();
+            ASSERT_TRUE(bench.wait_for([&] { return current->minimum() == 0; }));
+            current->selectAll();
+            QTest::keyClicks(current, "1");
+            ASSERT_TRUE(bench.wait_for([&] { return current->minimum() == 4000; }));
+            QTest::keyClicks(current, rest);
+            EXPECT_EQ(bench.next_request(device, "set_current"), 15'000);
+        }
+    }
+}
+
 TEST(IndustrialAnalogOut, TheLedsLimitsAreThoseOfTheValueThatIsSet) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_analog_out_v2", "abc");

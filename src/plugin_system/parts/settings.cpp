@@ -115,18 +115,21 @@ void SettingsBase::show_again() {
 void SettingsBase::set_limits(const std::function<void()> &change) {
     std::vector<Field *> moving;
     std::vector<std::function<void()>> typed;
-    for (Field &field : fields_) {
-        if (!field.is_being_edited())
-            moving.push_back(&field);
-        else if (QAbstractSpinBox *spin = spin_of(field.control); is_typed(spin))
+    for (size_t i = 0; i < fields_.size(); ++i) {
+        if (QAbstractSpinBox *spin = spin_of(fields_[i].control); spin && is_typed(spin)) {
             typed.push_back(keep_typed(spin));
+            fill(i); // a typed number that is out of the new limits falls back to this value
+        } else if (fields_[i].is_being_edited()) {
+            continue;
+        }
+        moving.push_back(&fields_[i]);
     }
     const QScopedValueRollback filling(filling_, true);
     change();
-    for (const auto &show_typed : typed)
-        show_typed();
     for (Field *field : moving)
         field->shown = get_value(field->control);
+    for (const auto &show_typed : typed)
+        show_typed();
 }
 
 void SettingsBase::link(SettingsBase *other) {
