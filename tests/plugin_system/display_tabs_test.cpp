@@ -227,6 +227,30 @@ TEST(Displays, AreNotDrawnOnBeforeTheyHaveToldTheirPicture) {
     EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled() && draw_button->isEnabled(); }));
 }
 
+TEST(Displays, AreAskedAgainForAPartOfTheirPicture) {
+    for (const char *kind : {"oled_128x64_v2", "lcd_128x64"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &display = bench.simulator.plug(kind, "abc");
+        display.set("read_pixels", pixels_at({{100, 63}}));
+        display.misbehave({.error_code = 3, .requests = 2}, "read_pixels_low_level");
+        PluginBase *tab = bench.open("abc");
+        auto *canvas = tab->findChild<ScribbleWidget *>();
+        EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled(); }));
+        EXPECT_EQ(json(find_pixels(canvas->image(), canvas->foreground_color())), pixels_at({{100, 63}}));
+        EXPECT_EQ(tab->error_count(), 0);
+
+        tab->stop_plugin();
+        display.answer("read_pixels_low_level", [] { return json{0, 0, json::array()}; });
+        const size_t asked = display.requests("read_pixels_low_level").size();
+        tab->start_plugin();
+        EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() == 1; }));
+        EXPECT_TRUE(canvas->isEnabled());
+        bench.finish_calls();
+        EXPECT_EQ(display.requests("read_pixels_low_level").size(), asked + 3) << "a display without pixels";
+    }
+}
+
 TEST(Displays, ConfirmTheirTextWhileTheTabRuns) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("oled_128x64_v2", "abc");

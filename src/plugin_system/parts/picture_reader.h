@@ -6,7 +6,8 @@
 
 #include "plugin_system/plugin_base.h"
 
-// Reads a display's picture in strips, so that user commands wait for one strip only. Then calls on_read or on_failure.
+// Reads a display's picture in strips, so that user commands wait for one strip only. Each strip is tried three times.
+// Then calls on_read or on_failure.
 class PictureReader {
 public:
     using Pixels = std::vector<bool>; // row by row
@@ -22,7 +23,7 @@ public:
     void read(const Picture &picture); // drops a read that is still running
 
 private:
-    void read_strip(const Picture &picture, int first, const Pixels &above);
+    void read_strip(const Picture &picture, const Pixels &above, int attempts = 3);
 
     PluginBase &tab_;
     std::unique_ptr<QObject> reading_; // context of the running read
