@@ -7,24 +7,13 @@
 
 namespace dmx {
 
-// Longer than reading a frame takes over a slow link. Otherwise, a second read would delay the user's first change.
-constexpr int FIRST_FRAME_PERIOD_MS = 5000;
-
 // As a master, sends the frame in its table. As a slave, shows the frames that another master sends.
 class DMX final : public DeviceTab<QuorbletDMX> {
 public:
     DMX(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         : DeviceTab(ipcon, std::move(info)),
           overview_(new DMXOverview([this](int channel) { table_->scroll_to(channel); })),
-          table_(new ChannelTable([this](int channel, int value) { overview_->show_value(channel, value); })),
-          first_frame_(
-              this, [device = device] { return device.read_frame(); },
-              [this](const QuorbletDMX::ReadFrame &answer) {
-                  first_frame_.set_period(0);
-                  load(answer.frame);
-                  table_->set_editable(true);
-              },
-              [this](const Failure &failure) { handle_failure(failure); }) {
+          table_(new ChannelTable([this](int channel, int value) { overview_->show_value(channel, value); })) {
         auto *form = new QWidget;
         form_layout(form)->setContentsMargins({});
         auto *rows = new QVBoxLayout(this);
@@ -52,7 +41,7 @@ private:
     }
     void stop() override {
         wait_for_first_read_ = true;
-        first_frame_.set_period(0);
+        first_read_.reset();
     }
 
     void add_settings(QWidget *form) {
@@ -69,14 +58,33 @@ private:
             const bool is_master = shown == device.DMX_MODE_MASTER;
             show_row(duration, is_master);
             const bool is_first = std::exchange(starting_, false) && is_master;
-            first_frame_.set_period(is_first ? FIRST_FRAME_PERIOD_MS : 0);
             table_->set_editable(is_master && !is_first);
+            first_read_.reset();
+            if (is_first)
+                read_first_frame();
         });
         // A module that was a slave has no frame of its own that could be overwritten.
         mode_setting->on_written([this](int chosen) {
             if (chosen == device.DMX_MODE_MASTER)
                 wait_for_first_read_ = false;
         });
+    }
+
+    // Retries until it succeeds. Runs in the queue of the frames, since it takes many requests.
+    void read_first_frame() {
+        first_read_ = std::make_unique<QObject>();
+        async_call(
+            first_read_.get(), [device = device] { return device.read_frame(); },
+            [this](const QuorbletDMX::ReadFrame &answer) {
+                first_read_.reset();
+                load(answer.frame);
+                table_->set_editable(true);
+            },
+            [this](const Failure &failure) {
+                handle_failure(failure);
+                QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); });
+            },
+            {.queue = device_info()->uid + "/frames", .can_wait = true});
     }
 
     void load(const std::vector<uint8_t> &frame) {
@@ -98,8 +106,7 @@ private:
 
     DMXOverview *const overview_;
     ChannelTable *const table_;
-    // Retried until it succeeds. Has its own thread, since it takes many requests, which would delay other calls.
-    CallbackEmulator first_frame_;
+    std::unique_ptr<QObject> first_read_; // context of the pending read
     bool starting_ = false;
     bool wait_for_first_read_ = true; // don't overwrite the module's frame before it is read
     bool sending_ = false;            // a write is pending
