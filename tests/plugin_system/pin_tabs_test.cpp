@@ -177,6 +177,30 @@ TEST(Pins, SaveWhatIsEnteredEachTime) {
     }
 }
 
+TEST(Pins, ShowASavedLevelUntilANewerOneIsRead) {
+    TabBench bench;
+    SimulatedDevice &pins = bench.simulator.plug("io4", "abc");
+    pins.set("get_configuration", {0, 0});
+    pins.set("get_value", 0);
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    pins.misbehave({.delay = 50ms}, "get_value");
+    const auto wait_for_poll = [&] {
+        const size_t asked = pins.requests("get_value").size();
+        ASSERT_TRUE(bench.wait_for([&] { return pins.requests("get_value").size() > asked; }));
+        QCoreApplication::processEvents(); // handles the answer to the previous one
+    };
+    make_change(tab, {"combo_value", "High"});
+    wait_for_poll();
+    make_change(tab, {"button_save"});
+    wait_for_poll();
+    make_change(tab, {"combo_pin", "1"});
+    make_change(tab, {"combo_pin", "0"});
+    EXPECT_EQ(selected(tab, "combo_value"), "High");
+    pins.set("get_value", 0);
+    EXPECT_TRUE(bench.wait_for([&] { return text(tab, "label_value_0") == "Low"; }));
+}
+
 TEST(Pins, KeepTheDirectionThatTheUserHasChosen) {
     {
         TabBench bench;

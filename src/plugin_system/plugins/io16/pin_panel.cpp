@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QGridLayout>
+#include <QScopeGuard>
 
 #include "plugin_system/parts/centered_row.h"
 
@@ -60,7 +61,9 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     edit_selected();
 
     connect(&tab_, &PluginBase::started, this, &PinPanel::read_all);
-    tab_.poll(device.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); }, 50);
+    using Answer = std::pair<int, std::vector<bool>>;
+    tab_.poll([read = device.read_levels, written = written_save_] { return Answer{written->load(), read()}; },
+              [this](const Answer &answer) { show_levels(answer.second, answer.first); }, 50);
 }
 
 Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
@@ -91,11 +94,14 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
 }
 
 void PinPanel::read_all() {
-    for (Pin &pin : pins_)
+    for (Pin &pin : pins_) {
         pin.known.reset();
+        pin.last_save = 0; // it may have been dropped with the connection
+    }
     offered_ = entered();          // discards unsaved edits
     if (device_.starts_with_level) // the editor needs the levels
-        tab_.read_for(this, device_.read_levels, [this](const std::vector<bool> &levels) { show_levels(levels); });
+        tab_.read_for(this, device_.read_levels,
+                      [this, saves = saves_](const std::vector<bool> &levels) { show_levels(levels, saves); });
     for (size_t i = 0; i < pins_.size(); i += size_t(device_.pins_per_read))
         read(int(i));
 }
@@ -104,15 +110,14 @@ void PinPanel::read(int pin) {
     const int first = pin - pin % device_.pins_per_read;
     Question &question = questions_.try_emplace(first, tab_).first->second;
     question.ask([read = device_.read_configurations, first] { return read(first); },
-                 [this, first, saves_before = saves_](const std::vector<PinDevice::Configuration> &configurations) {
-                     const auto is_current = [saves_before](const Pin &pin) { return pin.last_save <= saves_before; };
+                 [this, first, save = saves_](const std::vector<PinDevice::Configuration> &configurations) {
                      for (size_t i = 0; i < configurations.size(); ++i) {
-                         if (Pin &pin = pins_[size_t(first) + i]; is_current(pin))
+                         if (Pin &pin = pins_[size_t(first) + i]; pin.last_save <= save)
                              show(pin, configurations[i]);
                      }
                      if (!std::all_of(pins_.begin(), pins_.end(), [](const Pin &pin) { return pin.known.has_value(); }))
                          return;
-                     if (is_current(selected()) && entered() == offered_)
+                     if (selected().last_save <= save && entered() == offered_)
                          edit_selected();
                      else
                          offer_monoflop();
@@ -130,9 +135,11 @@ void PinPanel::show_level(Pin &pin, bool high) {
     pin.high = high;
 }
 
-void PinPanel::show_levels(const std::vector<bool> &levels) {
-    for (size_t i = 0; i < std::min(levels.size(), pins_.size()); ++i)
-        show_level(pins_[i], levels[i]);
+void PinPanel::show_levels(const std::vector<bool> &levels, int save) {
+    for (size_t i = 0; i < std::min(levels.size(), pins_.size()); ++i) {
+        if (pins_[i].last_save <= save)
+            show_level(pins_[i], levels[i]);
+    }
 }
 
 void PinPanel::edit_selected() {
@@ -170,14 +177,18 @@ void PinPanel::save() {
         return;
     const int pin = selector_->currentIndex();
     const PinDevice::Configuration configuration{direction_->currentData().toBool(), value_->currentData().toBool()};
-    tab_.queue([write = device_.write, pin, configuration] { write(pin, configuration); },
-               [this, pin, configuration] {
-                   if (!configuration.input && monoflop_->active(pin) && !device_.write_ends_monoflop())
-                       tab_.queue([switch_output = device_.switch_output, pin, high = configuration.value] {
-                           switch_output(pin, high);
-                       });
-               });
     selected().last_save = ++saves_;
+    tab_.queue(
+        [write = device_.write, pin, configuration, written = written_save_, save = saves_] {
+            const auto ended = qScopeGuard([&] { *written = save; });
+            write(pin, configuration);
+        },
+        [this, pin, configuration] {
+            if (!configuration.input && monoflop_->active(pin) && !device_.write_ends_monoflop())
+                tab_.queue([switch_output = device_.switch_output, pin, high = configuration.value] {
+                    switch_output(pin, high);
+                });
+        });
     offered_ = entered();
     if (!configuration.input)
         show_level(selected(), configuration.value);

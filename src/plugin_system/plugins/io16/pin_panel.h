@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -44,7 +46,7 @@ private:
         QLabel *level, *direction, *configuration;
         bool high = false;
         std::optional<PinDevice::Configuration> known = {};
-        int last_save = 0; // saves_ after the last save; answers to earlier reads are stale
+        int last_save = 0; // its number; answers to earlier reads are stale
     };
 
     Monoflop::Channel add_to_table(QGridLayout *table, int number);
@@ -52,7 +54,7 @@ private:
     void read(int pin);
     void show(Pin &pin, const PinDevice::Configuration &configuration);
     void show_level(Pin &pin, bool high);
-    void show_levels(const std::vector<bool> &levels);
+    void show_levels(const std::vector<bool> &levels, int save); // read after this save was written
     void edit_selected();
     void offer_values();
     void offer_monoflop();
@@ -64,7 +66,8 @@ private:
     const PinDevice device_;
     std::vector<Pin> pins_;
     std::map<int, Question> questions_; // by the first pin that they read
-    int saves_ = 0;
+    int saves_ = 0;                     // number of the last save
+    const std::shared_ptr<std::atomic<int>> written_save_ = std::make_shared<std::atomic<int>>(0);
     std::pair<int, int> offered_; // the editor's values when it was last filled or saved
     QComboBox *selector_, *direction_, *value_;
     FixedSizeLabel *value_label_;
