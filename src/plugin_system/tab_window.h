@@ -45,7 +45,6 @@ public:
 
     void tab(); // docks it as the last tab
     void untab();
-    bool is_tabbed() const { return tabbed_; }
     QWidget *toplevel_window() const { return toplevel_window_; } // null while docked
     void close_toplevel_window();                                 // which docks the tab
 
