@@ -23,7 +23,7 @@ static json read_file(const std::string &file_name) {
     constexpr int DEPTH_LIMIT = 100;
     const auto check_depth = [](int depth, json::parse_event_t, const json &) {
         if (depth > DEPTH_LIMIT)
-            throw std::runtime_error("There are too many objects and arrays inside each other");
+            throw std::runtime_error("Objects and arrays are nested too deeply");
         return true;
     };
     return json::parse(decode_text(QByteArray::fromStdString(bytes)).toStdString(), check_depth);

@@ -107,7 +107,7 @@ void CSVWriter::append_row() {
 }
 
 void CSVWriter::fail_without_reader() const {
-    throw std::runtime_error("Nobody reads " + file_.path());
+    throw std::runtime_error("No program reads from " + file_.path());
 }
 
 void CSVWriter::close() {

@@ -222,8 +222,8 @@ void DataLogger::create_device(const json &entry, const std::string &name, const
                                                           [this](const Device &device) { ask(device); }));
         keeper = std::prev(keepers_.end());
     } else if (&(*keeper)->kind() != &kind) {
-        EventLogger::warning(
-            fill_in(R"(Ignoring "{0}" with UID "{1}", which is that of "{2}")", {name, uid, (*keeper)->kind().name}));
+        EventLogger::warning(fill_in(R"(Ignoring "{0}" with UID "{1}", which is already used for "{2}")",
+                                     {name, uid, (*keeper)->kind().name}));
         return;
     }
     (*keeper)->set_entry(entry);

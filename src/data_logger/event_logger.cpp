@@ -93,7 +93,7 @@ void EventLogger::critical(const std::string &message, const std::string &logger
 EventLogger::Level EventLogger::find_level(const std::string &name) {
     auto found = std::ranges::find(LEVELS, name, &LevelName::key);
     if (found == LEVELS.end())
-        throw std::out_of_range("There is no log level " + name);
+        throw std::out_of_range("Unknown log level: " + name);
     return found->level;
 }
 

@@ -22,7 +22,7 @@ void WriterJob::add(const CSVData &sample) {
     std::unique_lock lock(mutex_);
     if (samples_.size() >= QUEUE_LIMIT && !failing_ && !std::exchange(was_full_, true)) {
         lock.unlock();
-        EventLogger::warning(name_ + " Can't keep up, sampling waits for it");
+        EventLogger::warning(name_ + " Can't keep up, so sampling slows down");
         lock.lock();
     }
     taken_.wait(lock, [this] { return samples_.size() < QUEUE_LIMIT || failing_ || ended_; });
@@ -69,7 +69,7 @@ void WriterJob::write_samples() {
             write(sample);
     }
     if (given_up_)
-        end_failure("Ends");
+        end_failure("Stopped");
     sink_->close();
 }
 
@@ -80,7 +80,7 @@ void WriterJob::write(const CSVData &sample) {
         try {
             sink_->write(sample);
             if (failing_)
-                end_failure("Writes again");
+                end_failure("Resumed");
             return;
         } catch (const std::exception &exception) {
             if (!failing_)

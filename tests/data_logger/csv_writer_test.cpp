@@ -110,7 +110,7 @@ TEST(CSVWriter, KeepsRowsWholeWhenTheReaderOfAPipePauses) {
                 writer.write(sample);
                 written = true;
             } catch (const std::runtime_error &error) {
-                EXPECT_EQ(error.what(), "Nobody reads " + path);
+                EXPECT_EQ(error.what(), "No program reads from " + path);
             }
             char buffer[100'000];
             for (ssize_t size; (size = read(reader, buffer, sizeof(buffer))) > 0;)
@@ -140,14 +140,14 @@ TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
         for (size_t i = 20; i < total; ++i)
             job.add(SAMPLE); // must neither block nor fill the memory
     }
-    ASSERT_TRUE(events.wait_for("Writes again"));
+    ASSERT_TRUE(events.wait_for("Resumed"));
     job.stop();
     job.join();
 
     ASSERT_EQ(events.messages().size(), 2u) << "each failure is told once";
     size_t lost = 0;
-    ASSERT_EQ(
-        sscanf(events.messages()[1].c_str(), "WARNING [Job:CSV-Writer] Writes again, %zu samples were lost", &lost), 1);
+    ASSERT_EQ(sscanf(events.messages()[1].c_str(), "WARNING [Job:CSV-Writer] Resumed, %zu samples were lost", &lost),
+              1);
     EXPECT_GE(lost, total - 2 * WriterJob::QUEUE_LIMIT - 20);
     std::string expected = HEADER;
     for (size_t i = lost; i < total; ++i)
@@ -165,7 +165,7 @@ TEST(CSVWriter, TellsWhatWasLostWhenTheDiskStaysFull) {
     job.join();
     EXPECT_THAT(events.messages(),
                 testing::ElementsAre("CRITICAL [Job:CSV-Writer] Could not write to /dev/full: No space left on device",
-                                     "WARNING [Job:CSV-Writer] Ends, 5 samples were lost"));
+                                     "WARNING [Job:CSV-Writer] Stopped, 5 samples were lost"));
 }
 
 TEST(CSVWriter, AFolderThatDoesNotExistEndsTheJobAtTheStart) {
@@ -184,7 +184,7 @@ struct SlowSink : SampleSink {
     SlowSink(EventRecorder &events, size_t &count) : events(events), count(count) {}
     void write(const CSVData &) override {
         if (count++ == 0)
-            events.wait_for("[Job:Slow] Can't keep up, sampling waits for it");
+            events.wait_for("[Job:Slow] Can't keep up, so sampling slows down");
     }
     EventRecorder &events;
     size_t &count;

@@ -291,7 +291,7 @@ TEST_F(DataLoggerTest, EntriesWithOneUidShareTheDevice) {
     logger->stop();
     EXPECT_THAT(samples.items(), Each(testing::Field(&CSVData::raw_data, "111")));
     EXPECT_THAT(events.messages(),
-                ElementsAre("WARNING Ignoring \"Accelerometer Quorblet\" with UID \"abc\", which is that of "
+                ElementsAre("WARNING Ignoring \"Accelerometer Quorblet\" with UID \"abc\", which is already used for "
                             "\"Ambient Light Quorblet\"",
                             "WARNING Ignoring \"Accelerometer Quorblet\" with empty UID"));
 }

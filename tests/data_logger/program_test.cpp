@@ -131,7 +131,7 @@ TEST(Program, EndsWithItsTerminalEvenIfNobodyReadsItsSamples) {
     mkfifo(csv.c_str(), 0600);
 
     Program program({config});
-    EXPECT_TRUE(program.wait_for_output("CRITICAL - [Job:CSV-Writer] Nobody reads " + csv));
+    EXPECT_TRUE(program.wait_for_output("CRITICAL - [Job:CSV-Writer] No program reads from " + csv));
     program.send_signal(SIGHUP);
     EXPECT_EQ(program.wait(), 0);
     EXPECT_THAT(program.output(), HasSubstr("samples were lost"));

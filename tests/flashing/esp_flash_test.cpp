@@ -103,12 +103,12 @@ TEST_F(WifiExtension, HoldsWhatWasFlashed) {
 
 TEST_F(WifiExtension, IsLeftAloneWithoutAFirmwareThatFits) {
     const std::vector<std::pair<ArchiveMember, const char *>> cases = {
-        {{"readme.txt", "text"}, R"("readme.txt" in the firmware file is no valid flash address)"},
-        {{"-4096.bin", "x"}, R"("-4096.bin" in the firmware file is no valid flash address)"},
-        {{"0x1001.bin", "x"}, R"("0x1001.bin" in the firmware file is no valid flash address)"},
-        {{"0x100000000.bin", "x"}, R"("0x100000000.bin" in the firmware file is no valid flash address)"},
+        {{"readme.txt", "text"}, R"("readme.txt" in the firmware file is not a valid flash address)"},
+        {{"-4096.bin", "x"}, R"("-4096.bin" in the firmware file is not a valid flash address)"},
+        {{"0x1001.bin", "x"}, R"("0x1001.bin" in the firmware file is not a valid flash address)"},
+        {{"0x100000000.bin", "x"}, R"("0x100000000.bin" in the firmware file is not a valid flash address)"},
         {{"0xFFFFF000.bin", QByteArray(5000, 'x')},
-         R"("0xFFFFF000.bin" in the firmware file is no valid flash address)"},
+         R"("0xFFFFF000.bin" in the firmware file is not a valid flash address)"},
         {{"0x1000.bin", ""}, R"("0x1000.bin" in the firmware file is empty)"},
     };
     for (const auto &[member, message] : cases)

@@ -17,7 +17,7 @@ FlashSection to_section(const ArchiveMember &member) {
     const QByteArray quoted = '"' + member.name.toUtf8() + '"';
     if (!is_number || address < 0 || address % ESP_FLASH_SECTOR != 0 ||
         address + qint64(sectors) * ESP_FLASH_SECTOR > qint64(1) << 32)
-        throw FatalError(quoted + " in the firmware file is no valid flash address");
+        throw FatalError(quoted + " in the firmware file is not a valid flash address");
     if (sectors == 0)
         throw FatalError(quoted + " in the firmware file is empty");
 

@@ -205,7 +205,8 @@ std::optional<ModuleAccess> QuorbletPage::module_access() const {
 void QuorbletPage::plugin_save_clicked() {
     const std::optional<ModuleAccess> module = module_access();
     if (!module)
-        return tasks_.show_failure({TITLE, "Could not write Quorblet plugin: No tab knows this Quorblet."});
+        return tasks_.show_failure(
+            {TITLE, "Could not write Quorblet plugin: The tab of this Quorblet is not available."});
     tasks_.run([choice = plugin_->choice(), module = *module](FlashTask &task) -> TaskReport {
         const QByteArray plugin = choice.obtain(task, get_plugin_source(module), {TITLE, "Could not read plugin file"});
         const QString name = choice.is_custom() ? QFileInfo(choice.file).fileName() : choice.display_name;
@@ -225,7 +226,7 @@ void QuorbletPage::plugin_save_clicked() {
 void QuorbletPage::uid_load_clicked() {
     const std::optional<ModuleAccess> module = module_access();
     if (!module)
-        return tasks_.show_failure({TITLE, "Could not read UID: No tab knows this Quorblet."});
+        return tasks_.show_failure({TITLE, "Could not read UID: The tab of this Quorblet is not available."});
     // The user may select another module or type a new UID before the module answers.
     const auto is_awaited = [this, asked = selection(), text = uid_->text()] {
         return selection() == asked && uid_->text() == text;
@@ -255,7 +256,7 @@ void QuorbletPage::uid_save_clicked() {
         return tasks_.show_failure({TITLE, *fault});
     const std::optional<ModuleAccess> module = module_access();
     if (!module)
-        return tasks_.show_failure({TITLE, "Could not write UID: No tab knows this Quorblet."});
+        return tasks_.show_failure({TITLE, "Could not write UID: The tab of this Quorblet is not available."});
 
     tasks_.run([uid = std::get<uint32_t>(uid), module = *module](FlashTask &task) -> TaskReport {
         task.begin_writing();
