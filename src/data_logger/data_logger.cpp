@@ -73,16 +73,16 @@ void DataLogger::handle_connected() {
             set_ready();
         if (std::exchange(is_first_connect_, false))
             first_connect_handled_.set_value(); // even if authentication failed: run() is waiting
-    } while (!is_authenticated && is_worth_another_attempt());
+    } while (!is_authenticated && wait_for_retry());
 
     std::lock_guard lock(keepers_mutex_);
     for (const auto &keeper : keepers_)
-        keeper->check();
+        keeper->ensure_soon();
 }
 
 // Waits a second, then returns whether the connection still exists. The next connection has to wait for this thread, so
 // a peer that refuses or closes each connection at once isn't flooded.
-bool DataLogger::is_worth_another_attempt() const {
+bool DataLogger::wait_for_retry() const {
     for (int i = 0; i < 10 && !stopping_; ++i)
         std::this_thread::sleep_for(100ms);
     return !stopping_ && connection_.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
@@ -133,7 +133,7 @@ void DataLogger::set_ready() {
 
 // Throws Error unless the device answers and is of the expected kind. After a reconnect, only an answer proves that the
 // daemon is back: tunnels and containers accept connections even while it isn't running.
-void DataLogger::ask(const Device &device) {
+void DataLogger::check_device(const Device &device) {
     if (secret_ && connection_state_ != READY) // the daemon wouldn't answer
         throw Error(Error::NOT_CONNECTED, "Not connected");
     const int identifier = device.get_identity().device_identifier;
@@ -148,7 +148,7 @@ void DataLogger::handle_announcement(uint32_t uid) {
     std::lock_guard lock(keepers_mutex_);
     auto keeper = std::ranges::find(keepers_, uid, [](const auto &keeper) { return keeper->device()->uid(); });
     if (keeper != keepers_.end())
-        (*keeper)->check();
+        (*keeper)->ensure_soon();
 }
 
 void DataLogger::run() {
@@ -219,7 +219,7 @@ void DataLogger::create_device(const json &entry, const std::string &name, const
     if (keeper == keepers_.end()) {
         // Entries with the same UID share a device object: a second one would make the first one unusable.
         keepers_.push_back(std::make_unique<OptionKeeper>(kind, kind.create(uid, connection_),
-                                                          [this](const Device &device) { ask(device); }));
+                                                          [this](const Device &device) { check_device(device); }));
         keeper = std::prev(keepers_.end());
     } else if (&(*keeper)->kind() != &kind) {
         EventLogger::warning(fill_in(R"(Ignoring "{0}" with UID "{1}", which is already used for "{2}")",

@@ -49,9 +49,9 @@ private:
     void handle_disconnected(int reason);
     bool authenticate();
     void handle_failed_authentication(bool is_refusal);
-    bool is_worth_another_attempt() const;
+    bool wait_for_retry() const;
     void set_ready();
-    void ask(const Device &device);
+    void check_device(const Device &device);
     void handle_announcement(uint32_t uid);
     void create_devices();
     void create_device(const nlohmann::json &entry, const std::string &name, const std::string &uid);

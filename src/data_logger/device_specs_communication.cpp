@@ -13,7 +13,8 @@
 
 namespace {
 
-// Collects the serial input between two samples, as one text.
+// Collects the serial input between two samples, as one text. Entries with the same device share it, so that the file
+// has each character once: their rows look alike.
 class SerialInput : public QuorbletRS232V2 {
 public:
     using QuorbletRS232V2::QuorbletRS232V2;

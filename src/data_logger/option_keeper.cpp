@@ -18,8 +18,8 @@ static int get_argument(const OptionSpec &option, const json &value) {
 }
 
 OptionKeeper::OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device,
-                           std::function<void(const Device &)> ask)
-    : kind_(kind), device_(std::move(device)), ask_(std::move(ask)), timer_(RETRY_INTERVAL_S, [this] {
+                           std::function<void(const Device &)> check_device)
+    : kind_(kind), device_(std::move(device)), check_device_(std::move(check_device)), timer_(RETRY_INTERVAL_S, [this] {
           try {
               ensure();
           } catch (const Error &) { // the timer tries again
@@ -46,7 +46,7 @@ bool OptionKeeper::ensure() {
     if (failures_ != failures) // another thread has just tried and failed
         throw Error(last_error_.first, last_error_.second);
     try {
-        ask_(*device_); // setters don't fail if the device is absent
+        check_device_(*device_); // setters don't fail if the device is absent
         if (kind_.apply)
             apply();
         if (std::exchange(has_warned_, false))

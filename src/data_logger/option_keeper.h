@@ -14,8 +14,9 @@
 // while the connection is down. If it hasn't restarted, its counters and switched outputs are left alone.
 class OptionKeeper {
 public:
-    // ask must throw Error if the device doesn't answer.
-    OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device, std::function<void(const Device &)> ask);
+    // check_device must throw Error if the device doesn't answer or is of another kind.
+    OptionKeeper(const KindSpec &kind, std::shared_ptr<const Device> device,
+                 std::function<void(const Device &)> check_device);
 
     const KindSpec &kind() const { return kind_; }
     const std::shared_ptr<const Device> &device() const { return device_; }
@@ -28,20 +29,20 @@ public:
     void stop() { timer_.stop(); }
 
     void doubt() { ++doubts_; } // the device may have restarted while the connection was down
-    void check() { timer_.hurry(); }
 
     // Blocks until the device has its options, except for those that it refuses. Returns false if it already had them.
-    // Throws Error if the device doesn't answer.
+    // Throws Error if the device doesn't answer or is of another kind.
     bool ensure();
+    void ensure_soon() { timer_.hurry(); } // on the keeper's own thread
 
 private:
-    int restarts() const; // possible and known ones
+    int restarts() const; // known and possible ones
     void apply();
     void warn(const std::string &reason);
 
     const KindSpec &kind_;
     const std::shared_ptr<const Device> device_;
-    const std::function<void(const Device &)> ask_;
+    const std::function<void(const Device &)> check_device_;
     const nlohmann::json *entry_ = nullptr;
 
     std::atomic<int> doubts_ = 0;
