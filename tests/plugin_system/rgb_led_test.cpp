@@ -64,6 +64,20 @@ TEST(RGBLED, ShowsItsColorAndConfirmsItWhileTheTabRuns) {
     EXPECT_FALSE(led.requests("set_rgb_value").back().response_expected);
 }
 
+TEST(RGBLED, KeepsTheEnteredSaturationWhenItsColorIsRead) {
+    TabBench bench;
+    SimulatedDevice &led = bench.simulator.plug("rgb_led", "abc");
+    led.set("get_rgb_value", {10, 20, 30});
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    make_change(tab, {"spin_s", 200});
+    bench.finish_calls();
+    tab->stop_plugin();
+    tab->start_plugin();
+    bench.finish_calls();
+    EXPECT_EQ(tab->findChild<QSpinBox *>("spin_s")->value(), 200) << "the colour alone would give another one";
+}
+
 TEST(RGBLEDButton, ShowsWhetherItIsPressedAlsoWhileAnotherTabIsOpen) {
     TabBench bench;
     SimulatedDevice &button = bench.simulator.plug("rgb_led_button", "abc");

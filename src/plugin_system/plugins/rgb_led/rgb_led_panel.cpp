@@ -1,7 +1,5 @@
 #include "plugin_system/plugins/rgb_led/rgb_led_panel.h"
 
-#include <QScopedValueRollback>
-
 #include "widgets/color_icon.h"
 #include "widgets/utilities.h"
 
@@ -30,7 +28,7 @@ RGBLEDPanel::RGBLEDPanel(PluginBase &tab) : tab(tab), above_pickers(new QFormLay
     saturation_ = add_quality("S:", 255);
     lightness_ = add_quality("L:", 255);
     for (const SliderSpin *control : {hue_, saturation_, lightness_})
-        connect(control, &SliderSpin::value_changed, this, &RGBLEDPanel::set_hsl);
+        connect(control, &SliderSpin::value_changed, this, [this] { set_color(get_hsl()); });
 
     swatch_->setObjectName("label_color");
     auto *layout = new QVBoxLayout(this);
@@ -79,16 +77,15 @@ void RGBLEDPanel::set_color(const QColor &color) {
     });
 }
 
-void RGBLEDPanel::set_hsl() {
-    const QScopedValueRollback setting(setting_hsl_, true);
-    set_color(QColor::fromHsl(hue_->value(), saturation_->value(), lightness_->value()).toRgb());
+QColor RGBLEDPanel::get_hsl() const {
+    return QColor::fromHsl(hue_->value(), saturation_->value(), lightness_->value()).toRgb();
 }
 
 void RGBLEDPanel::show(const Color &led) {
     const QColor color(led.r, led.g, led.b);
     set_style(swatch_, QString("background-color: %1").arg(color.name()));
-    if (setting_hsl_)
-        return;
+    if (color.rgb() == get_hsl().rgb())
+        return; // keeps the user's values: other ones may give the same colour
     if (color.hslHue() >= 0)
         fill(hue_, color.hslHue(), Echo::silent);
     fill(saturation_, color.hslSaturation(), Echo::silent);

@@ -25,13 +25,12 @@ public:
 private:
     QWidget *make_presets();
     void set_color(const QColor &color);
-    void set_hsl();
+    QColor get_hsl() const; // the colour that the HSL controls show
     void show(const Color &color);
 
     SliderSpinRow *red_, *green_, *blue_, *hue_, *saturation_, *lightness_;
     QLabel *const swatch_;
     SettingsGroup<Color> *color_ = nullptr;
-    bool setting_hsl_ = false; // keeps the HSL controls as the user has set them
 };
 
 template <class Dev> void build_rgb_led(RGBLEDPanel &panel, const Dev &device) {
