@@ -13,6 +13,7 @@
 #include "oxa/board/power.h"
 #include "plugin_system/messages.h"
 #include "widgets/address_edit.h"
+#include "widgets/controls.h"
 
 namespace oxa {
 
@@ -41,8 +42,6 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
       secret_(with_name(new QLineEdit, "ledit_quorbd_secret")),
       button_refresh_(with_name(new QPushButton("Refresh"), "pbutton_quorbd_refresh")),
       button_save_(with_name(new QPushButton("Save and Restart Quorb Daemon"), "pbutton_quorbd_save")) {
-    auto *address = new IpEdit;
-    address->set_names("sbox_quorbd_la_ip");
     auto *port = make_spin("sbox_quorbd_lp", 0, 65535), *websocket_port = make_spin("sbox_quorbd_lwsp", 0, 65535);
     auto *spi_delay = make_spin("sbox_quorbd_spi_dly", 50, 2000000, " microseconds");
     auto *rs485_delay = make_spin("sbox_quorbd_rs485_dly", 50, 2000000, " microseconds");
@@ -52,7 +51,8 @@ OXATabSettingsQuorbd::OXATabSettingsQuorbd(const BoardContext &board, const Serv
     button_save_->setEnabled(false);
 
     auto *form = new QFormLayout(this);
-    form->addRow("Listen Address:", address);
+    auto *address = add_row(form, "Listen Address:", new IpEdit);
+    address->set_names("sbox_quorbd_la_ip");
     form->addRow("Port:", port);
     form->addRow("WebSocket Port:", websocket_port);
     form->addRow("Authentication Secret:", secret_);
