@@ -129,6 +129,12 @@ TEST_F(Network, ACableOfAnOldImageHasOneProfile) {
     set_static();
     ASSERT_EQ(connect_board(), SAVED);
     EXPECT_EQ(address(), "Static 20 0 1 6");
+    set_address("gw", "0.0.0.0");
+    set_address("dns", "0.0.0.0");
+    ASSERT_EQ(connect_board(), SAVED);
+    EXPECT_EQ(address(), "Static 20 0 0 0");
+    EXPECT_NE(board.read_file("/etc/wicd/wired-settings.conf").find("gateway = None\ndns1 = None\n"),
+              std::string::npos);
     find<QComboBox>("cbox_net_conftype")->setCurrentText("DHCP");
     ASSERT_EQ(connect_board(), SAVED);
     EXPECT_EQ(address(), "DHCP 0 0 0 0");

@@ -26,7 +26,7 @@ static void set_address(KeyValues &section, const AddressSettings &address) {
     const std::pair<const char *, IpEdit::Address> VALUES[] = {
         {"ip", address.ip}, {"netmask", address.mask}, {"gateway", address.gateway}, {"dns1", address.dns}};
     for (const auto &[key, value] : VALUES)
-        section.set(key, address.is_static ? to_text(value) : "None");
+        section.set(key, address.is_static && value != IpEdit::Address{} ? to_text(value) : "None");
 }
 
 WicdBackend::WicdBackend(const BoardContext &board)
