@@ -125,10 +125,10 @@ TEST_F(AccessPoint, RefusesWhatCannotWork) {
          "characters."},
         {"Bench", "12345678", "\u00e4", "DNS domain not contain non-ASCII characters"},
         {"", "12345678", "oxa", "SSID empty."},
-        {QString(33, 'a'), "12345678", "oxa", "SSID has to have at most 32 characters."},
+        {QString(33, 'a'), "12345678", "oxa", "The SSID must not be longer than 32 characters."},
         {"Bench", "12345678", "", "DNS Domain empty."},
-        {"Bench\t1", "12345678", "oxa", "SSID and WPA key must not contain control characters."},
-        {"Bench", "12345678", "a/b", "DNS domain can contain letters, digits, \"-\" and \".\" only."},
+        {"Bench\t1", "12345678", "oxa", "The SSID and the WPA key must not contain control characters."},
+        {"Bench", "12345678", "a/b", "The DNS domain may only contain letters, digits, \"-\" and \".\"."},
     };
     for (const auto &[ssid, key, domain, message] : CASES) {
         enter("ledit_ap_ssid", ssid);
@@ -229,7 +229,7 @@ TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
         board.set_run("settings_ap_get_interfaces.py", {.output = interfaces});
         refresh();
         bench.take_message();
-        EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown form.");
+        EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown format.");
         EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
     }
 }

@@ -141,8 +141,8 @@ TEST_F(MobileInternet, MistakesAreNotSent) {
                  {"x", "\u00fc", "", "", "Username contains non ASCII characters."},
                  {"x", "", "\u00fc", "1", "Password contains non ASCII characters."},
                  {"x", "", "", "12", "SIM card PIN not 4 digits."},
-                 {"x", "a\tb", "", "", "Username contains control characters."},
-                 {"x", "John ", "", "", "Username begins or ends with a blank, which the board can't keep."}};
+                 {"x", "a\tb", "", "", "Username must not contain control characters."},
+                 {"x", "John ", "", "", "Username must not begin or end with a space."}};
     for (const auto &[apn, username, password, pin, message] : CASES) {
         fill_in({{"apn", apn}, {"username", username}, {"password", password}, {"sim_card_pin", pin}});
         EXPECT_EQ(connect_board(), message);

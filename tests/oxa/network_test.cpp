@@ -299,7 +299,7 @@ TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
 }
 
 TEST_F(Network, AKeyThatNoNetworkCanHaveIsNotSent) {
-    const QString MISTAKE = "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.";
+    const QString MISTAKE = "The WPA key must have 8 to 63 characters, or 64 hexadecimal digits.";
     const std::pair<QString, QString> KEYS[] = {{"1234567", MISTAKE},
                                                 {QString(64, 'x'), MISTAKE},
                                                 {QString(32, QChar(0xfc)), MISTAKE},
@@ -352,7 +352,7 @@ TEST_F(Network, AnOldImageRefusesKeysThatItWouldCut) {
     choose("wlan0 : Wireless");
     for (const char *key : {"summer ;2024", " summer2024", "summer2024 "}) {
         find<QLineEdit>("ledit_net_wireless_key")->setText(key);
-        EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nImages before 1.10 can't keep")) << key;
+        EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nOn images before 1.10, the WPA key must not")) << key;
     }
     find<QLineEdit>("ledit_net_wireless_key")->setText("summer; 2024 ;");
     EXPECT_EQ(connect_board(), SAVED);
@@ -433,13 +433,13 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
     EXPECT_EQ(bench.take_message(), "Please provide access point name.");
     dialog->findChild<QLineEdit *>("ledit_ssid")->setText(QString(17, QChar(0xfc)));
     connect->click();
-    EXPECT_EQ(bench.take_message(), "The access point name is longer than 32 bytes.");
+    EXPECT_EQ(bench.take_message(), "The access point name must not be longer than 32 bytes.");
     dialog->findChild<QLineEdit *>("ledit_ssid")->setText("Caf\u00e9 \"Zur Post\"");
     connect->click();
     EXPECT_EQ(bench.take_message(), "Please provide WPA key.");
     dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("1234567");
     connect->click();
-    EXPECT_EQ(bench.take_message(), "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.");
+    EXPECT_EQ(bench.take_message(), "The WPA key must have 8 to 63 characters, or 64 hexadecimal digits.");
     dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("12345678");
     connect->click();
     wait_until_idle();
@@ -484,7 +484,7 @@ TEST_F(Network, AChangeThatEndsTheConnectionIsNoFailure) {
         return runs.back().arguments["executable_string_id"] == "/usr/local/scripts/settings_network_apply.py";
     }));
     bench.close("oxa"); // as if the board hadn't answered for a while
-    EXPECT_EQ(bench.take_message(), "The connection to the OXA Quorb was lost while it took over its new settings. It "
+    EXPECT_EQ(bench.take_message(), "The connection to the OXA Quorb was lost while it applied its new settings. It "
                                     "may have another address now.");
 }
 

@@ -34,7 +34,7 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
     EXPECT_EQ(bench.take_message(), "Settings must not contain control characters");
     secret->setText("x=1 ");
     save->click();
-    EXPECT_EQ(bench.take_message(), "The board can't keep a secret that begins or ends with a blank.");
+    EXPECT_EQ(bench.take_message(), "The secret must not begin or end with a space.");
     secret->setText("x=1;%");
     const std::string before = board.read_file("/etc/quorbd.conf");
     board.set_free_space(100);

@@ -12,7 +12,7 @@ if len(sys.argv) < 3:
 
 try:
     if sys.argv[3:] != ['replace'] and os.path.lexists(sys.argv[2]):
-        raise ValueError('There is something of this name already')
+        raise ValueError('This name already exists')
     os.rename(sys.argv[1], sys.argv[2])
 except Exception as e:
     fail(3, e)

@@ -255,7 +255,7 @@ void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
         try {
             show_interfaces(*refreshed.interfaces, configured);
         } catch (const std::exception &) {
-            errors += "Error getting access point interfaces:\n\nThe answer has an unknown form.";
+            errors += "Error getting access point interfaces:\n\nThe answer has an unknown format.";
         }
     }
     update_ui_state();
@@ -371,12 +371,12 @@ QString OXATabSettingsAP::find_mistake() const {
     if (domain.isEmpty())
         return "DNS Domain empty.";
     if (ssid.size() > 32)
-        return "SSID has to have at most 32 characters.";
+        return "The SSID must not be longer than 32 characters.";
     // A line break would add lines to the board's configuration files.
     if (has_control_characters(ssid) || has_control_characters(wpa_key))
-        return "SSID and WPA key must not contain control characters.";
+        return "The SSID and the WPA key must not contain control characters.";
     if (!DOMAIN_NAME.match(domain).hasMatch())
-        return "DNS domain can contain letters, digits, \"-\" and \".\" only.";
+        return "The DNS domain may only contain letters, digits, \"-\" and \".\".";
     return {};
 }
 

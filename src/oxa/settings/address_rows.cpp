@@ -78,7 +78,7 @@ QString find_key_mistake(const QString &key) {
         return "Please provide WPA key.";
     const int length = key.toUtf8().size();
     const bool is_possible = (length >= 8 && length <= 63) || key.contains(DIGITS);
-    return is_possible ? "" : "A WPA key has 8 to 63 characters, or 64 hexadecimal digits.";
+    return is_possible ? "" : "The WPA key must have 8 to 63 characters, or 64 hexadecimal digits.";
 }
 
 } // namespace oxa

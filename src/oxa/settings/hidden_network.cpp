@@ -55,7 +55,7 @@ void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
     if (name_->text().isEmpty())
         return refuse("Please provide access point name.");
     if (name_->text().toUtf8().size() > 32)
-        return refuse("The access point name is longer than 32 bytes.");
+        return refuse("The access point name must not be longer than 32 bytes.");
     if (const QString mistake = find_key_mistake(key_->secret());
         encryption_->currentText() != "Open" && !mistake.isEmpty())
         return refuse(mistake);

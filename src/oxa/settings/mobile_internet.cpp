@@ -53,8 +53,7 @@ QString explain(int exit_code) {
     switch (exit_code) {
     case 2:
         return "Make sure the configuration is correct, the device is working properly, signal is strong enough and "
-               "the "
-               "modem is getting enough power. Try unplugging and re-plugging the modem.";
+               "the modem is getting enough power. Try unplugging and re-plugging the modem.";
     case 3:
         return "systemd service creation failed.";
     case 4:
@@ -217,9 +216,9 @@ QString OXATabSettingsMobileInternet::find_mistake() const {
         return "SIM card PIN not 4 digits.";
     for (const auto &[name, text] : texts) {
         if (has_control_characters(text))
-            return name + " contains control characters.";
+            return name + " must not contain control characters.";
         if (image_is_at_least(1, 10) && text != text.trimmed()) // older images quote the values
-            return name + " begins or ends with a blank, which the board can't keep.";
+            return name + " must not begin or end with a space.";
     }
     return "";
 }

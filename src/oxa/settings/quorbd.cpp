@@ -164,7 +164,7 @@ void OXATabSettingsQuorbd::save() {
     try {
         ascii(secret_->text(), "Authentication Secret"); // a secret with other characters would lock everybody out
         if (secret_->text() != secret_->text().trimmed())
-            throw std::invalid_argument("The board can't keep a secret that begins or ends with a blank.");
+            throw std::invalid_argument("The secret must not begin or end with a space.");
         for (const Field &field : fields_)
             config.set(field.key, field.value());
     } catch (const std::invalid_argument &error) {

@@ -12,8 +12,8 @@ static const QString WIRED_PROFILE = "wired-default"; // shared by all wired int
 static void check_key(const QString &key) {
     static const QRegularExpression LOST("^\\s|\\s$|^[^;]*\\s;");
     if (key.contains(LOST))
-        throw std::invalid_argument("Images before 1.10 can't keep a WPA key that begins or ends with a blank, or that "
-                                    "has a blank before its first semicolon.");
+        throw std::invalid_argument("On images before 1.10, the WPA key must not begin or end with a space, or have a "
+                                    "space before its first semicolon.");
 }
 
 static void set_all(KeyValues &section, const QStringList &keys, const QString &value) {
