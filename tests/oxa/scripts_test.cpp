@@ -134,12 +134,12 @@ def lstat_links_of_others(path):
 
 os.lstat = lstat_links_of_others
 )");
-    EXPECT_THAT(scripts.execute("take_over", change).errors.toStdString(), testing::HasSubstr("another user"));
+    EXPECT_THAT(scripts.execute("replace_file", change).errors.toStdString(), testing::HasSubstr("another user"));
     EXPECT_THAT(scripts.execute("delete", deletion).errors.toStdString(), testing::HasSubstr("another user"));
     EXPECT_EQ(client.board.read_file(file), "old");
 
     client.board.write_file(patches, unpatched);
-    EXPECT_EQ(scripts.execute("take_over", change).exit_code, 0);
+    EXPECT_EQ(scripts.execute("replace_file", change).exit_code, 0);
     EXPECT_EQ(client.board.read_file(file), "new");
     EXPECT_EQ(scripts.execute("delete", deletion).exit_code, 0);
     EXPECT_FALSE(std::filesystem::exists(client.board.folder() / file.substr(1)));

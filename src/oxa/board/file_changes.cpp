@@ -12,7 +12,7 @@ void write_file(const Session &session, const ScriptRunner &scripts, const QStri
     try {
         write_draft(session, draft, data);
         try {
-            scripts.run("take_over", {path, QString::number(permissions), QString::number(allowed)});
+            scripts.run("replace_file", {path, QString::number(permissions), QString::number(allowed)});
         } catch (const std::exception &reason) {
             throw FileError("writing", reason);
         }

@@ -156,7 +156,7 @@ def follow(name):
 
 # Replaces a file by the new version next to it, which has the suffix ".new". An existing file keeps its owner, and its
 # permissions as far as mask allows them. A new one gets mode.
-def take_over(path, mode, mask=0o777):
+def replace_file(path, mode, mask=0o777):
     enter(os.path.dirname(path))
     name = os.path.basename(path)
     with os.fdopen(os.open(name + '.new', os.O_RDONLY | os.O_NOFOLLOW), 'rb') as new_file:

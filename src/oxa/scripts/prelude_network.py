@@ -63,7 +63,7 @@ def edit_section(path, section, values):
 
 # Continues the script in a child process, which survives if this one is killed: the viewer may lose its connection
 # before the network works again.
-def go_on_alone():
+def continue_in_background():
     child = os.fork()
     if child == 0:
         os.setsid()

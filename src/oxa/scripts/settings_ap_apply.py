@@ -137,7 +137,7 @@ def call(*command):
             return False
 
 
-def need(*command):
+def run_or_fail(*command):
     if not call(*command):
         fail(1, ' '.join(command[:3]) + ' failed')
 
@@ -203,23 +203,23 @@ if len(settings) != (13 if is_new else 12):
     fail(1, 'Wrong number of settings')
 check(settings)
 
-go_on_alone()
+continue_in_background()
 if is_new and os.path.exists(HOSTAPD_CONFIG):
     old_interface = get_ap_interface()
     if old_interface:
         call('ifdown', old_interface)
 
 write_configs(settings)
-need('ifconfig', settings['interface'], 'up')
+run_or_fail('ifconfig', settings['interface'], 'up')
 if is_new:
-    need('nmcli', 'radio', 'wifi', 'off')
+    run_or_fail('nmcli', 'radio', 'wifi', 'off')
 else:
-    need('systemctl', 'stop', 'wicd')
-    need('systemctl', 'disable', 'wicd')
+    run_or_fail('systemctl', 'stop', 'wicd')
+    run_or_fail('systemctl', 'disable', 'wicd')
 for command in ['enable', 'restart'] if settings['enabled_dns_dhcp'] else ['disable', 'stop']:
-    need('systemctl', command, 'dnsmasq')
-need('systemctl', 'enable', 'hostapd')
+    run_or_fail('systemctl', command, 'dnsmasq')
+run_or_fail('systemctl', 'enable', 'hostapd')
 if image_version >= (1, 7):
     set_up_nat(settings['interface'], is_new)
 call('systemctl', 'restart', 'networking')
-need('systemctl', 'restart', 'hostapd')
+run_or_fail('systemctl', 'restart', 'hostapd')

@@ -421,7 +421,7 @@ if arguments[0] == 'GET_STATUS':
 elif arguments[0] == 'REFRESH':
     print_json(refresh() if has_modem_manager else refresh_dialer())
 elif arguments[0] == 'CONNECT' and len(arguments) >= 7:
-    go_on_alone()
+    continue_in_background()
     (connect if has_modem_manager else connect_dialer)(arguments[1:7])
 else:
     sys.exit(1)

@@ -42,10 +42,10 @@ def connect(interface, previous, kind):
 
 
 # Makes wicd connect as it would after a boot with the old settings.
-def bring_back(settings):
+def restore(settings):
     for path in settings:
         write_file(path + '.new', settings[path], 0o600)
-        take_over(path, 0o500)
+        replace_file(path, 0o500)
     run('/usr/sbin/service', 'wicd', 'restart')
 
 
@@ -53,16 +53,16 @@ arguments = get_arguments()
 if len(arguments) < 3 or arguments[2] not in ['wireless', 'wired']:
     sys.exit(1)
 check_interface(arguments[0])
-go_on_alone()
+continue_in_background()
 old_settings = {}
 if all(os.path.exists(path + '.new') for path in SETTINGS):
     for path in SETTINGS:
         if os.path.exists(path):
             with open(path, 'rb') as settings_file:
                 old_settings[path] = settings_file.read()
-        take_over(path, 0o500)
+        replace_file(path, 0o500)
 try:
     connect(*arguments[:3])
 except Exception:
-    bring_back(old_settings)
+    restore(old_settings)
     raise

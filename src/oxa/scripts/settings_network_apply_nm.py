@@ -120,7 +120,7 @@ def stop_connecting_by_itself(connection_id):
 
 
 # Gives the connection's file a fixed name. Finds it by UUID: NetworkManager derives the name from the untrusted SSID.
-def take_over_file(connection):
+def rename_file(connection):
     uuid = get_settings(connection)['uuid']
     for name in os.listdir(NM_CONNECTIONS):
         if read_section(NM_CONNECTIONS + name, 'connection').get('uuid') == uuid:
@@ -168,7 +168,7 @@ def connect_wireless(wish, device, access_point):
     except dbus.DBusException:
         pass
 
-    take_over_file(connection)
+    rename_file(connection)
     path = NM_CONNECTIONS + NM_WIFI
     edit_section(path, 'connection', {'id': NM_WIFI, 'interface-name': wish['connection']['interface-name']})
     if '802-11-wireless-security' in wish:
@@ -231,7 +231,7 @@ def read_own_files():
     return files
 
 
-def bring_back(files, active_ids):
+def restore(files, active_ids):
     for connection in get_connections():
         try:
             if connection in new_connections or get_id(connection) in [NM_WIFI, NM_ETHERNET]:
@@ -278,11 +278,11 @@ def apply(wish):
         else:
             connect_wired(wish, device)
     except Exception:
-        bring_back(files, active_connections.values())
+        restore(files, active_connections.values())
         raise
 
 
 if len(sys.argv) != 2:
     sys.exit(1)
-go_on_alone()
+continue_in_background()
 apply(json.loads(get_arguments()[0]))

@@ -21,7 +21,7 @@ if len(arguments) < 2:
     sys.exit(1)
 check_interface(arguments[0])
 check_texts(arguments)
-go_on_alone()
+continue_in_background()
 try:
     use_interface(arguments[0])
     wireless = get_wicd('.wireless')

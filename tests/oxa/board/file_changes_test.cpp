@@ -46,7 +46,7 @@ TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
     EXPECT_EQ(write("new"), "opening");
     client.board.fail("write_file_unchecked", {.error_code = QuorbOXA::ERROR_CODE_NO_FREE_SPACE});
     EXPECT_EQ(write(QByteArray(100, 'x')), "writing");
-    client.board.set_run("take_over.py", {.exit_code = 3, .errors = "no"});
+    client.board.set_run("replace_file.py", {.exit_code = 3, .errors = "no"});
     EXPECT_EQ(write("new"), "writing");
     EXPECT_EQ(client.board.read_file("/etc/x.conf"), "old");
     EXPECT_FALSE(has_draft());
@@ -59,7 +59,7 @@ TEST_F(FileChanges, NeverTouchWhereADraftIsLinkedTo) {
     EXPECT_EQ(write("new"), "");
     EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
     fs::create_symlink("shadow", client.board.folder() / "etc/x.conf.new");
-    EXPECT_NE(scripts.execute("take_over", {"/etc/x.conf", "420", "511"}).exit_code, 0);
+    EXPECT_NE(scripts.execute("replace_file", {"/etc/x.conf", "420", "511"}).exit_code, 0);
     EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
     EXPECT_EQ(client.board.read_file("/etc/shadow"), "secret");
 }

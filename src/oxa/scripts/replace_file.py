@@ -11,6 +11,6 @@ if len(sys.argv) < 4:
     fail(2, u'Missing parameters')
 
 try:
-    take_over(sys.argv[1], int(sys.argv[2]), int(sys.argv[3]))
+    replace_file(sys.argv[1], int(sys.argv[2]), int(sys.argv[3]))
 except Exception as e:
     fail(3, e)
