@@ -352,7 +352,9 @@ TEST_F(Network, AnOldImageRefusesKeysThatItWouldCut) {
     choose("wlan0 : Wireless");
     for (const char *key : {"summer ;2024", " summer2024", "summer2024 "}) {
         find<QLineEdit>("ledit_net_wireless_key")->setText(key);
-        EXPECT_TRUE(connect_board().startsWith("Error saving configuration:\n\nOn images before 1.10, the WPA key must not")) << key;
+        EXPECT_TRUE(
+            connect_board().startsWith("Error saving configuration:\n\nOn images before 1.10, the WPA key must not"))
+            << key;
     }
     find<QLineEdit>("ledit_net_wireless_key")->setText("summer; 2024 ;");
     EXPECT_EQ(connect_board(), SAVED);

@@ -3,6 +3,8 @@
 #include "oxa/settings/file_system.h"
 #include "tests/oxa/settings_fixture.h"
 
+#include <QAbstractScrollArea>
+#include <QAccessible>
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QLineEdit>
@@ -90,6 +92,19 @@ TEST_F(Settings, NothingIsToldOfASessionThatTheBoardHasForgotten) {
 TEST_F(Settings, APageWithAWrappedTextAsksForNoMoreHeightThanOthers) {
     open_settings("tab_openhab");
     EXPECT_LT(pages->heightForWidth(900), pages->tabBar()->sizeHint().height()) << "its titles can scroll";
+}
+
+TEST_F(Settings, ScreenReadersHaveANameForEachField) {
+    QWidget *page = open_settings("tab_server_monitoring", "servermonitoring");
+    EXPECT_TRUE(soon([&] { return page->findChild<QWidget *>("sarea_sm")->isEnabled(); }));
+    for (QWidget *field : find<QWidget>("tab_settings")->findChildren<QWidget *>()) {
+        const bool takes_input = (field->focusPolicy() & Qt::TabFocus) && !field->focusProxy() &&
+                                 !qobject_cast<QAbstractScrollArea *>(field) && !field->objectName().startsWith("qt_");
+        if (takes_input) {
+            EXPECT_NE(QAccessible::queryAccessibleInterface(field)->text(QAccessible::Name), "")
+                << field->objectName().toStdString();
+        }
+    }
 }
 
 TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {

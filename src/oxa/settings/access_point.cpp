@@ -116,6 +116,7 @@ QFormLayout *OXATabSettingsAP::make_form() {
     ip_ = add_address(form, "IP:", "sbox_ap_intf_ip");
     mask_ = add_address(form, "Subnet Mask:", "sbox_ap_intf_mask");
     ssid_ = with_name(new QLineEdit, "ledit_ap_ssid");
+    ssid_->setAccessibleName("SSID");
     check_hidden_ = with_name(new QCheckBox("Hidden"), "chkbox_ap_ssid_hidden");
     auto *ssid_row = add_row(form, "SSID:", new QWidget);
     auto *ssid_layout = new QHBoxLayout(ssid_row);

@@ -46,6 +46,8 @@ void set_up(QTreeView *view, QStandardItemModel *model, const std::vector<Column
 // The view takes ownership of widget, and deletes it later than its row, so that a button can remove its own row. The
 // column is widened to fit the widget.
 void set_cell(QTreeView *view, int row, int column, QWidget *widget) {
+    if (widget->focusPolicy() != Qt::NoFocus)
+        widget->setAccessibleName(view->model()->headerData(column, Qt::Horizontal).toString());
     view->setIndexWidget(view->model()->index(row, column), widget);
     QHeaderView *header = view->header();
     header->resizeSection(

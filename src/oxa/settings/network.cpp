@@ -197,7 +197,8 @@ void OXATabSettingsNetwork::update_network_gui(const Refreshed &refreshed) {
     if (refreshed.networks)
         list_->show_networks(has_wireless ? *refreshed.networks : std::vector<FoundNetwork>());
 
-    const json active = refreshed.status.value("/cstat_intf_active/name"_json_pointer, json());
+    const json interface = refreshed.status.value("cstat_intf_active", json());
+    const json active = interface.is_object() ? interface.value("name", json()) : json();
     const auto found = std::ranges::find_if(
         interfaces_, [&](const Interface &interface) { return active == interface.name.toStdString(); });
     {

@@ -46,8 +46,8 @@ private:
 
     // Fills the form with the stored settings of the selected interface.
     void slot_cbox_net_intf_current_idx_changed();
-    // The same for the selected wireless network, if a wireless interface is selected. Hides the rows for key and
-    // address if no networks were found.
+    // Fills it with those of the selected wireless network, if a wireless interface is selected. Hides the rows for key
+    // and address if no networks were found.
     void slot_tree_net_wireless_ap_selection_changed();
     void update_connect_button_state();
 

@@ -127,6 +127,7 @@ OXATabSettingsOpenHAB::OXATabSettingsOpenHAB(const BoardContext &board, const Se
       stack_(with_name(new QStackedWidget, "stacked_container")),
       button_discard_(with_name(new QPushButton("Discard Changes"), "button_discard")),
       button_apply_(with_name(new QPushButton("Apply Changes"), "button_apply")) {
+    combo_config_->setAccessibleName("Config File");
     label_progress_->setTextFormat(Qt::PlainText); // it shows untrusted file names
     progress_->setRange(0, 0);
     progress_->setTextVisible(false);

@@ -124,6 +124,7 @@ QGroupBox *OXATabSettingsServerMonitoring::make_mail_group() {
     auto *test = with_name(new QPushButton("Send Test Email"), "pbutton_sm_email_test");
     auto *password = new SecretRow(32767);
     edit_password_ = with_name(password->findChild<QLineEdit *>(), "ledit_sm_email_password");
+    edit_password_->setAccessibleName("Password");
     password->findChild<QCheckBox *>()->setObjectName("chkbox_sm_email_password_show");
     spin_port_->setRange(1, 65535);
     spin_port_->setValue(25);
@@ -232,13 +233,13 @@ void OXATabSettingsServerMonitoring::load(const Monitoring &stored) {
     std::vector<MonitoredHost> hosts = stored.hosts;
     if (std::ranges::find(hosts, default_host_, &MonitoredHost::name) == hosts.end())
         hosts.insert(hosts.begin(), {default_host_});
-    hosts_to_come_ = int(hosts.size());
+    pending_hosts_ = int(hosts.size());
     for (const MonitoredHost &host : hosts) {
         // A host that can't be enumerated is kept, with its rules.
         enumerate(host, [this, host, stored](const std::optional<UidLists> &uids) {
             hosts_->set_uids(host.name, uids.value_or(UidLists()));
             hosts_->add(host, host.name == default_host_);
-            if (--hosts_to_come_ == 0)
+            if (--pending_hosts_ == 0)
                 show_rules(stored);
         });
     }
@@ -341,10 +342,10 @@ void OXATabSettingsServerMonitoring::remove_all_hosts() {
 
 // Also removes their rules. Always keeps the default host.
 void OXATabSettingsServerMonitoring::remove_hosts(const std::function<bool(int row)> &is_concerned) {
-    const auto goes = [&](int row) { return !hosts_->is_default(row) && is_concerned(row); };
-    rules_->remove_those_of(goes);
+    const auto is_removed = [&](int row) { return !hosts_->is_default(row) && is_concerned(row); };
+    rules_->remove_those_of(is_removed);
     for (int row = hosts_->count() - 1; row >= 0; --row) {
-        if (goes(row))
+        if (is_removed(row))
             hosts_->remove(row);
     }
     set_changed();

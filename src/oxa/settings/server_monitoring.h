@@ -68,7 +68,7 @@ private:
     QString default_host_; // the board's hostname; empty if it is unknown
     bool loaded_ = false;  // if false, saving would overwrite rules that weren't read
     bool changed_ = false;
-    int hosts_to_come_ = 0;
+    int pending_hosts_ = 0; // not enumerated yet
 };
 
 // Asks for a host to monitor. Call open(), and host() once the dialog is accepted.

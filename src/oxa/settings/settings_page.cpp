@@ -110,8 +110,9 @@ void SettingsPage::change_network(const QString &title, std::function<void()> ch
         },
         [page, session = board.session, title, on_failure = std::move(on_failure)](const Failure &failure) {
             if (session.has_ended())
-                show_warning(title, "The connection to the OXA Quorb was lost while it applied its new settings. It may "
-                                    "have another address now.");
+                show_warning(title,
+                             "The connection to the OXA Quorb was lost while it applied its new settings. It may "
+                             "have another address now.");
             else if (page)
                 on_failure(failure);
         });
