@@ -243,7 +243,7 @@ TEST(Config, AFailedSaveKeepsTheOldFile) {
     EXPECT_EQ(events.messages().size(), 3u);
 }
 
-TEST(Config, WhatCanNotBeReadGivesNothing) {
+TEST(Config, IsEmptyIfTheFileIsInvalid) {
     TemporaryDirectory directory;
     write_text(directory / "empty.json", "");
     write_text(directory / "deep.json", std::string(200'000, '[') + std::string(200'000, ']'));
@@ -270,7 +270,7 @@ TEST(Config, IsReadInTheEncodingOfWindows) {
     EXPECT_EQ(load_and_validate_config(directory / "config.json"), config);
 }
 
-TEST(Config, ABrokenFileDoesNotGiveTheSecretAway) {
+TEST(Config, TheSecretOfABrokenFileIsNotLogged) {
     TemporaryDirectory directory;
     for (std::string text : {R"({"secret" "sesame"})", R"({"secret": "sesame)", R"({"secret": "sesame\q"})",
                              R"({"secret": "sesame")", R"({"secret": sesame})"}) {

@@ -52,7 +52,7 @@ TEST(CSVWriter, StartsANewLineBelowAnUnfinishedRow) {
 }
 
 // The ways in which a file is rotated, and what happens to its folder.
-TEST(CSVWriter, BeginsAnewWhenItsFileWasRotated) {
+TEST(CSVWriter, FollowsARotatedFile) {
     namespace fs = std::filesystem;
     TemporaryDirectory directory;
     const std::string folder = directory / "folder", path = folder + "/data.csv", moved = directory / "moved";
@@ -125,7 +125,7 @@ TEST(CSVWriter, KeepsRowsWholeWhenTheReaderOfAPipePauses) {
 class CSVFileOnAFullDisk : public testing::TestWithParam<rlim_t> {};
 INSTANTIATE_TEST_SUITE_P(, CSVFileOnAFullDisk, testing::Values(1000, 10));
 
-TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
+TEST_P(CSVFileOnAFullDisk, ContinuesWhenThereIsRoomAgain) {
     TemporaryDirectory directory;
     std::string path = directory / "data.csv";
     EventRecorder events;
@@ -144,7 +144,7 @@ TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
     job.stop();
     job.join();
 
-    ASSERT_EQ(events.messages().size(), 2u) << "each failure is told once";
+    ASSERT_EQ(events.messages().size(), 2u) << "each failure is logged once";
     size_t lost = 0;
     ASSERT_EQ(sscanf(events.messages()[1].c_str(), "WARNING [Job:CSV-Writer] Resumed, %zu samples were lost", &lost),
               1);
@@ -155,7 +155,7 @@ TEST_P(CSVFileOnAFullDisk, GoesOnWhenThereIsRoomAgain) {
     EXPECT_TRUE(read_text(path) == expected) << "whole rows, as many as were not lost";
 }
 
-TEST(CSVWriter, TellsWhatWasLostWhenTheDiskStaysFull) {
+TEST(CSVWriter, ReportsLostSamplesWhenTheDiskStaysFull) {
     EventRecorder events;
     WriterJob job(CSVWriter::JOB_NAME, std::make_unique<CSVWriter>("/dev/full"));
     job.start();
@@ -168,7 +168,7 @@ TEST(CSVWriter, TellsWhatWasLostWhenTheDiskStaysFull) {
                                      "WARNING [Job:CSV-Writer] Stopped, 5 samples were lost"));
 }
 
-TEST(CSVWriter, AFolderThatDoesNotExistEndsTheJobAtTheStart) {
+TEST(CSVWriter, EndsTheJobIfTheFolderDoesNotExist) {
     TemporaryDirectory directory;
     for (const std::string &path : {directory / "missing/data.csv", std::string()}) {
         EventRecorder events;
@@ -190,7 +190,7 @@ struct SlowSink : SampleSink {
     size_t &count;
 };
 
-TEST(WriterJob, WritesAllThatWasAddedEvenWhenItsQueueIsFull) {
+TEST(WriterJob, WritesAllSamplesEvenIfItsQueueWasFull) {
     EventRecorder events;
     size_t count = 0;
     const size_t total = 2 * WriterJob::QUEUE_LIMIT + 10;

@@ -68,7 +68,7 @@ TEST_P(DataLoggerRun, SamplesTheChosenValuesAndNothingElse) {
     EXPECT_THAT(events.messages(), IsEmpty());
 }
 
-TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesItself) {
+TEST_P(DataLoggerRun, AppliesOptionsAtTheStartAndAfterARestart) {
     auto &first = simulator.plug<QuorbletIO4V2>("abc"), &second = simulator.plug<QuorbletIO4V2>("xyz");
     config["devices"] = {make_entry<QuorbletIO4V2>("abc", {"Edge Count (Channel2)"}),
                          make_entry<QuorbletIO4V2>("xyz", {"Value"})};
@@ -95,7 +95,7 @@ TEST_P(DataLoggerRun, AppliesOptionsOnceAtTheStartAndAgainOnlyToWhatAnnouncesIts
     EXPECT_EQ(second.requests("set_edge_count_configuration").size(), 4u);
 }
 
-TEST_P(DataLoggerRun, GoesOnWhenTheDaemonComesBack) {
+TEST_P(DataLoggerRun, ContinuesWhenTheDaemonIsBack) {
     auto &device = simulator.plug<QuorbletAmbientLight>("abc");
     device.set("get_illuminance", 111);
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
@@ -146,7 +146,7 @@ TEST_P(DataLoggerRun, NoValueIsMeasuredWithLostOptions) {
 }
 
 // With two entries, a call is nearly always on its way when the device restarts.
-TEST_F(DataLoggerTest, RepeatsWhatWasMeasuredDuringARestart) {
+TEST_F(DataLoggerTest, RepeatsMeasurementsAfterARestart) {
     auto &device = simulator.plug<QuorbletAmbientLightV2>("abc");
     device.live("get_illuminance", [&] { return device.get("get_configuration")["integration_time"]; });
     json entry = make_entry<QuorbletAmbientLightV2>("abc", {"Illuminance"}, 0.0001);
@@ -165,7 +165,7 @@ TEST_F(DataLoggerTest, RepeatsWhatWasMeasuredDuringARestart) {
         ASSERT_EQ(sample.raw_data, integration_time);
 }
 
-TEST_F(DataLoggerTest, TellsWhenOptionsAreAppliedAfterAll) {
+TEST_F(DataLoggerTest, LogsWhenOptionsAreAppliedLate) {
     EventRecorder events(EventLogger::INFO);
     auto &device = simulator.plug<QuorbletAmbientLightV2>("abc");
     device.misbehave({.silent = true});
@@ -204,7 +204,7 @@ TEST_F(DataLoggerTest, DoesNotGiveUpWhenAuthenticationIsInterrupted) {
 }
 
 // A tunnel accepts connections even if the daemon behind it is down, and closes them at once.
-TEST_F(DataLoggerTest, OnlyAnAnswerTellsADaemonFromATunnel) {
+TEST_F(DataLoggerTest, DoesNotMistakeATunnelForTheDaemon) {
     ScriptedPeer tunnel;
     config["hosts"]["default"]["port"] = tunnel.port();
     config["hosts"]["default"]["secret"] = "sesame";
@@ -311,7 +311,7 @@ TEST_F(DataLoggerTest, LosesNoSerialInput) {
     EXPECT_THAT(events.messages(), IsEmpty());
 }
 
-TEST_F(DataLoggerTest, HearsASerialLineOnWhenAViewerLeavesItsTab) {
+TEST_F(DataLoggerTest, KeepsSerialInputWhenAViewerLeavesItsTab) {
     auto &device = simulator.plug<QuorbletRS232V2>("abc");
     config["devices"] = {make_entry<QuorbletRS232V2>("abc", {"Input"})};
     auto logger = start();
@@ -326,7 +326,7 @@ TEST_F(DataLoggerTest, HearsASerialLineOnWhenAViewerLeavesItsTab) {
     EXPECT_TRUE(wait_for_raw("heard"));
 }
 
-TEST_F(DataLoggerTest, TakesNoValueFromAnotherKindOfDevice) {
+TEST_F(DataLoggerTest, LogsNoValuesOfAnotherKindOfDevice) {
     simulator.plug<QuorbletAmbientLight>("abc").set("get_illuminance", 111);
     config["devices"] = {make_entry<QuorbletAmbientLight>("abc", {"Illuminance"})};
     auto logger = start();

@@ -203,7 +203,7 @@ TEST_F(DeviceSpecsTest, AppliesEveryOptionWithItsCall) {
 }
 
 // Configuring a counter resets it to 0, and the memory of some devices wears out.
-TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
+TEST_F(DeviceSpecsTest, RestoresOnlyLostSettings) {
     for (const auto &[name, kind] : device_specs()) {
         if (kind.options.empty())
             continue;
@@ -240,7 +240,7 @@ TEST_F(DeviceSpecsTest, RestoresWhatADeviceHasLostAndNothingElse) {
     }
 }
 
-TEST_F(DeviceSpecsTest, LeavesOutputsThatSomebodyHasSwitched) {
+TEST_F(DeviceSpecsTest, LeavesSwitchedOutputsAlone) {
     auto &io = simulator.plug<QuorbletIO4V2>("abc");
     const KindSpec &kind = device_specs().at(QuorbletIO4V2::DEVICE_DISPLAY_NAME);
     auto device = kind.create("abc", connection);
@@ -283,7 +283,7 @@ TEST_F(DeviceSpecsTest, ComputesArgumentsFromOptions) {
     }
 }
 
-TEST_F(DeviceSpecsTest, RefusesValuesThatMeanNothing) {
+TEST_F(DeviceSpecsTest, ThrowsForMeaninglessValues) {
     auto &gps = simulator.plug<QuorbletGPS>("abc");
     gps.set("get_motion", {9000, 0});
     gps.set("get_status", {{"fix", QuorbletGPS::FIX_NO_FIX}});

@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(EventLogger, GivesEachLoggerWhatItsLevelLetsThrough) {
+TEST(EventLogger, FiltersMessagesByLevel) {
     TemporaryDirectory directory;
     std::string path = directory / "events.log";
     write_text(path, "earlier\n");
@@ -57,7 +57,7 @@ TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
     close(reader);
 }
 
-TEST(EventLogger, RefusesWhatItCanNotUse) {
+TEST(EventLogger, ThrowsForInvalidFilesAndLevels) {
     EXPECT_THROW(FileLogger(EventLogger::INFO, "/missing/events.log"), std::system_error);
     EXPECT_THROW(EventLogger::find_level("loud"), std::out_of_range);
 }

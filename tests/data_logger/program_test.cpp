@@ -119,7 +119,7 @@ TEST(Program, WritesAllSamplesBeforeItEnds) {
     EXPECT_EQ(rows, sampled);
 }
 
-TEST(Program, EndsWithItsTerminalEvenIfNobodyReadsItsSamples) {
+TEST(Program, EndsWithItsTerminalEvenIfAPipeHasNoReader) {
     Simulator simulator;
     simulator.plug<QuorbletAmbientLight>("abc");
     TemporaryDirectory directory;

@@ -80,7 +80,7 @@ protected:
     Steps steps;
 };
 
-TEST_F(WifiExtension, HoldsWhatWasFlashed) {
+TEST_F(WifiExtension, HasTheFirmwareAfterFlashing) {
     QByteArray program(57344, 0); // the byte counts in the answers reach 0xC000, where 0xC0 has to be escaped
     for (int i = 0; i < program.size(); ++i)
         program[i] = char(i * 7 + i / 256);
@@ -101,7 +101,7 @@ TEST_F(WifiExtension, HoldsWhatWasFlashed) {
     EXPECT_THAT(std::vector(steps.values.end() - 6, steps.values.end()), ElementsAre(0, 1, 2, 3, 4, 4));
 }
 
-TEST_F(WifiExtension, IsLeftAloneWithoutAFirmwareThatFits) {
+TEST_F(WifiExtension, RejectsInvalidFirmwareFiles) {
     const std::vector<std::pair<ArchiveMember, const char *>> cases = {
         {{"readme.txt", "text"}, R"("readme.txt" in the firmware file is not a valid flash address)"},
         {{"-4096.bin", "x"}, R"("-4096.bin" in the firmware file is not a valid flash address)"},
@@ -148,7 +148,7 @@ TEST_F(WifiExtension, CanBeFlashedAgainAfterAFailure) {
     flash(firmware);
 }
 
-TEST_F(WifiExtension, SendsPacketsThatAreChecked) {
+TEST_F(WifiExtension, RejectsInvalidPackets) {
     const std::pair<Bytes, const char *> cases[] = {
         {{}, "Timed out waiting for packet header"},
         {{0xC0, 1, 2}, "Timed out waiting for packet content"},

@@ -93,12 +93,12 @@ TEST_F(EspTool, ErasesTheChipAndWritesTheImage) {
     EXPECT_FALSE(QFile::exists(calls[1].section(' ', -1)));
 }
 
-TEST_F(EspTool, KnowsTheWordsOfOlderVersions) {
+TEST_F(EspTool, AcceptsTheOutputOfOlderVersions) {
     install("echo Chip erase completed successfully in 3.0s", VERIFIED);
     EXPECT_TRUE(flash().contains("===== Success ====="));
 }
 
-TEST_F(EspTool, BelievesOnlyWhatTheFlasherConfirms) {
+TEST_F(EspTool, FailsUnlessEsptoolReportsSuccess) {
     const struct {
         QString erase, write, end;
         int calls;
@@ -118,7 +118,7 @@ TEST_F(EspTool, BelievesOnlyWhatTheFlasherConfirms) {
     }
 }
 
-TEST_F(EspTool, ErasesNothingThatItCannotWriteAgain) {
+TEST_F(EspTool, ChecksTheFirmwareBeforeErasing) {
     install(ERASED, VERIFIED);
     EXPECT_EQ(flash(""), "\nERROR: [Firmware] The file is empty\n\n===== Failure =====");
     EXPECT_EQ(flash(QByteArray((16 << 20) - 0x1000 + 1, 'x')),
@@ -131,7 +131,7 @@ TEST_F(EspTool, ErasesNothingThatItCannotWriteAgain) {
 }
 
 // Ctrl+C in a terminal and a log-out send signals to the flasher, too.
-TEST_F(EspTool, GoesOnWhenEveryProcessIsAskedToEnd) {
+TEST_F(EspTool, IgnoresSignalsThatEndTheViewer) {
     const QString ask = "for signal in INT TERM HUP; do kill -$signal $$; done; ";
     install(ask + ERASED, "echo $$ > process; cut -d ' ' -f 6 /proc/$$/stat > session; " + ask + VERIFIED);
     EXPECT_TRUE(flash().contains("===== Success ====="));
@@ -172,7 +172,7 @@ TEST_F(EspTool, ShowsItsOutputInAWindowThatStaysUntilTheEnd) {
     EXPECT_TRUE(soon([&] { return !dialog; }));
 }
 
-TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
+TEST_F(EspTool, FlashesTheChosenFile) {
     install(ERASED, VERIFIED);
     write("own.bin", "my firmware");
     QWidget window;
@@ -186,7 +186,7 @@ TEST_F(EspTool, GetsTheFileThatTheUserHasChosen) {
     EXPECT_TRUE(soon([&] { return !window.findChild<ProgressDialog *>(); }));
 }
 
-TEST_F(EspTool, FinishesTheBoardBeforeTheProgramEnds) {
+TEST_F(EspTool, FinishesFlashingBeforeTheProgramEnds) {
     install("echo Erasing; sleep 0.5; " + ERASED, VERIFIED);
     ESPToolDialog dialog(nullptr);
     dialog.flash("/dev/ttyUSB0", "firmware", "firmware");

@@ -13,13 +13,13 @@ TEST(FirmwareArchive, KeepsTheOrderOfItsMembers) {
     EXPECT_EQ(members[1].data, QByteArray(70000, 'x'));
 }
 
-TEST(FirmwareArchive, RefusesWhatIsNoWholeArchive) {
+TEST(FirmwareArchive, RejectsIncompleteArchives) {
     const QByteArray archive = zip_file({{"firmware.bin", QByteArray(5000, 'x')}});
     for (const QByteArray &file : {QByteArray(), QByteArray("plain text"), archive.chopped(30)})
         EXPECT_THROW(read_zip(file), std::runtime_error) << file.left(10).constData();
 }
 
-TEST(FirmwareArchive, HoldsNoMoreThanADeviceTakes) {
+TEST(FirmwareArchive, LimitsTheUnpackedSize) {
     const QByteArray half(9 << 20, 0); // compresses to almost nothing
     EXPECT_EQ(read_zip(zip_file({{"0.bin", half}})).size(), 1);
     EXPECT_THROW(read_zip(zip_file({{"0.bin", half}, {"1.bin", half}})), std::runtime_error);

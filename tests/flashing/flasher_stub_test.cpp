@@ -65,7 +65,7 @@ private:
 TEST(FlasherStub, WritesTheFlashMemoryOfTheChip) {
     for (const char *tool : {"qemu-system-xtensa", "xtensa-lx106-elf-gcc"}) {
         if (QStandardPaths::findExecutable(tool).isEmpty())
-            GTEST_SKIP() << "This takes " << tool << ", of the Debian packages qemu-system-misc and gcc-xtensa-lx106.";
+            GTEST_SKIP() << "Needs " << tool << ", from the Debian packages qemu-system-misc and gcc-xtensa-lx106.";
     }
     Simulator simulator;
     SimulatedDevice &device = simulator.plug<QuorbMaster>("abc");

@@ -75,7 +75,7 @@ protected:
 
 } // namespace
 
-TEST_F(ModuleAccessTest, WritesOnlyTheUsedPagesOfACoprocessorUnlessTheRestIsntEmpty) {
+TEST_F(ModuleAccessTest, WritesOnlyUsedPagesUnlessTheRestOfTheFlashIsNotEmpty) {
     SimulatedDevice &device = simulator.plug<Module>("T1", {.parent = "6abc"});
     const ModuleAccess access = Module("T1", connection);
     const FirmwareImage image{Module::DEVICE_IDENTIFIER, NEWER, 12, 3};
@@ -101,7 +101,7 @@ TEST_F(ModuleAccessTest, WritesOnlyTheUsedPagesOfACoprocessorUnlessTheRestIsntEm
     EXPECT_EQ(take_packets(device), range(0, 48));
 }
 
-TEST_F(ModuleAccessTest, TellsWhyACoprocessorCouldNotBeFlashedAndCanTryAgain) {
+TEST_F(ModuleAccessTest, ReportsFailuresOfACoprocessorAndCanRetry) {
     connection.set_timeout(0.05);
     const QByteArray good = archive({Module::DEVICE_IDENTIFIER, NEWER});
     const auto refuse = [](const std::string &function, int after) {
@@ -222,7 +222,7 @@ TEST_F(ModuleAccessTest, LetsKvxModulesCopyTheirFirmware) {
                 testing::StartsWith("KVX Module: Could not write firmware: "));
 }
 
-TEST_F(ModuleAccessTest, ReadsAndWritesUidsWhichCountFromTheNextStart) {
+TEST_F(ModuleAccessTest, ReadsAndWritesUids) {
     simulator.plug<Module>("T1", {.parent = "6abc"});
     simulator.plug<QuorbletTemperature>("T2", {.parent = "6abc", .position = 'c'});
     const QuorbMaster board("6abc", connection);

@@ -134,7 +134,7 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     EXPECT_EQ(board.use([](FlashChip &chip) { return chip.commands.size(); }), commands + 2 * std::size(faults));
 }
 
-TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
+TEST_F(QuorbUpdate, FlashesACustomFile) {
     const QString file = resources.write("own.bin", "my firmware");
     EXPECT_EQ(flash({.file = file}),
               QStringList("Quorb: Successfully flashed firmware.\nSuccessfully restarted Quorb!"));
@@ -149,7 +149,7 @@ TEST_F(QuorbUpdate, TellsWhatBecameOfAFileOfTheUsersOwn) {
     EXPECT_EQ(flash_content(0, 12), "my firmware\xff");
 }
 
-TEST_F(QuorbUpdate, BeginsOnItsPage) {
+TEST_F(QuorbUpdate, IsStartedOnTheQuorbPage) {
     resources.write("serial_ports.ini", "[Board]\nVendor = 03EB\nProduct = 6124\nPath = " + port().toUtf8());
     const QString file = resources.write("own.bin", "my firmware");
     QuorbPage page(tasks);

@@ -69,7 +69,7 @@ TEST(Samba, FlashesEveryChip) {
     }
 }
 
-TEST(Samba, TellsItsSteps) {
+TEST(Samba, ReportsItsSteps) {
     SambaBoard board(SMALL_CHIP, SambaBoard::Reset::returns);
     Steps progress;
     SAMBA(QString::fromStdString(board.port()), &progress).flash(firmware_of(700), QByteArray(64, 'c'));
@@ -79,7 +79,7 @@ TEST(Samba, TellsItsSteps) {
               "Setting Boot-from-Flash flag; Triggering Quorb reset");
 }
 
-TEST(Samba, KnowsThatTheFirmwareIsInPlaceWhenOnlyTheRestartFails) {
+TEST(Samba, ReportsAFailedRestartSeparately) {
     SambaBoard board(SMALL_CHIP);
     Steps progress;
     progress.on_step = [&] {
@@ -91,7 +91,7 @@ TEST(Samba, KnowsThatTheFirmwareIsInPlaceWhenOnlyTheRestartFails) {
     EXPECT_TRUE(flash_of(board).startsWith("firmware"));
 }
 
-TEST(Samba, WritesTheImuCalibrationWhereItsFirmwareLooks) {
+TEST(Samba, WritesTheImuCalibrationToItsFixedPlace) {
     for (const char *name : {"SAM3S4C", "SAM4S4C"}) {
         SambaBoard board(FlashChip::find_kind(name));
         const int size = 262144, place = size - 9228;
@@ -114,7 +114,7 @@ TEST(Samba, ReadsTheUidAndMemory) {
     EXPECT_EQ(samba.read_uint32(0x400E0740), 0xA3CC0CE0);
 }
 
-TEST(Samba, RefusesFirmwareThatCantBeRightBeforeItTouchesTheFlash) {
+TEST(Samba, RejectsInvalidFirmwareBeforeErasing) {
     SambaBoard board(SMALL_CHIP);
     const int size = 512 * 256, calibration_page = 475 * 256;
     const QByteArray calibration(64, 'c');
@@ -128,7 +128,7 @@ TEST(Samba, RefusesFirmwareThatCantBeRightBeforeItTouchesTheFlash) {
 }
 
 // After every failure, the board is in its bootloader and accepts the firmware at the next attempt.
-TEST(Samba, CanTryAgainAfterEveryFailure) {
+TEST(Samba, CanRetryAfterEveryFailure) {
     const QByteArray firmware = firmware_of(5000);
     const char *lost = "(Write|Read) error while .*";
     const struct {
@@ -159,7 +159,7 @@ TEST(Samba, CanTryAgainAfterEveryFailure) {
     }
 }
 
-TEST(Samba, TellsWhyItCantConnect) {
+TEST(Samba, ReportsWhyItCannotConnect) {
     const auto connect = [](const std::string &port) {
         return message_of([&] { SAMBA samba(QString::fromStdString(port)); });
     };
@@ -179,7 +179,7 @@ TEST(Samba, TellsWhyItCantConnect) {
     EXPECT_EQ(connect(board.port()), "No Quorb in Bootloader found (cause: Read timeout during mode change)");
 }
 
-TEST(Samba, GivesItsPortBackWhenTheUserHasEnoughOfWaiting) {
+TEST(Samba, ReleasesThePortWhenCancelled) {
     SambaBoard board(SMALL_CHIP);
     board.use([](FlashChip &chip) { chip.faults.silent = true; });
     QObject context;

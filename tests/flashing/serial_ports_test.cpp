@@ -9,7 +9,7 @@
 #include "core/resources.h"
 #include "tests/support/print_qt.h"
 
-TEST(SerialPorts, AreChosenByTheirUsbDeviceAndDescribed) {
+TEST(SerialPorts, AreFilteredByUsbIdsAndDescribed) {
     const QTemporaryDir resources;
     QFile file(resources.filePath("serial_ports.ini"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));

@@ -80,7 +80,7 @@ TEST_F(UpdatesWindowTest, FlashesAModuleWhoseTabIsShown) {
     EXPECT_SOON(rows("tree_updates").contains("  Temperature Quorblet|T1|A|2.4.11|2.4.11"));
 }
 
-TEST_F(UpdatesWindowTest, CanFlashAModuleAgainThatWasPulledOutMeanwhile) {
+TEST_F(UpdatesWindowTest, CanRetryAfterAModuleWasUnplugged) {
     open_module("c");
     module.misbehave({.delay = 50ms}, "write_firmware");
     click("button_quorblet_flash");
@@ -170,7 +170,7 @@ TEST_F(UpdatesWindowTest, NamesTheModuleThatAnAutoUpdateLeavesWithoutItsFirmware
                 testing::StartsWith("Temperature Quorblet 2.0 [T2] (2.4.10): Could not write plugin: "));
 }
 
-TEST_F(UpdatesWindowTest, TellsWhyThereAreNoVersionsAndStillFlashesFiles) {
+TEST_F(UpdatesWindowTest, ReportsAFailedSearchAndStillFlashesFiles) {
     SimulatedDevice &kvx = simulator.plug<KVXUnknown>("K1", {.parent = "M1", .position = 'd', .identifier = 2001});
     open_updates();
     const std::pair<std::string, QString> faults[] = {
@@ -308,7 +308,7 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     EXPECT_EQ(take_message(), "Firmware file does not have correct format");
 }
 
-TEST(ProgressDialog, StaysAsWideAsItIsWhateverAFileIsCalled) {
+TEST(ProgressDialog, KeepsItsWidthWithALongFileName) {
     ProgressDialog dialog(nullptr);
     dialog.reset("Writing plugin: " + QString(230, 'x'), 1);
     EXPECT_LE(dialog.minimumSizeHint().width(), dialog.minimumWidth());

@@ -18,7 +18,7 @@ int error_of(const VersionListResult &result) {
 
 } // namespace
 
-TEST(VersionLists, NameWhatTheyList) {
+TEST(VersionLists, HaveADisplayNameForEachItem) {
     const struct {
         const char *category;
         LatestFirmwares::Table LatestFirmwares::*table;
@@ -54,7 +54,7 @@ TEST(VersionLists, NameWhatTheyList) {
     }
 }
 
-TEST(VersionLists, BelongTogether) {
+TEST(VersionLists, AreCombined) {
     const auto result = std::get<LatestFirmwares>(parse_version_lists(
         "tools:quorbv:2.4.11\n\n quorblets:ptc_v2:2.0.1 \r\nunheard:of:1.2.3\nquorblets:ptc_v2:2.0.4",
         "quorblets:ptc_v2:2.0.4\nquorblets:gone:1.0.0\nquorblets:ptc_v2:2.0.3\n"));

@@ -45,7 +45,7 @@ protected:
 
 } // namespace
 
-TEST_F(ViewerUpdate, IsTheSameSortOfPackage) {
+TEST_F(ViewerUpdate, MatchesTheInstalledPackageType) {
     const auto get_url = [this](const std::optional<QString> &type, QMessageBox::StandardButton answer = {}) {
         auto package = std::make_shared<ViewerPackage>();
         const QStringList asked = run(
@@ -75,7 +75,7 @@ TEST_F(ViewerUpdate, IsTheSameSortOfPackage) {
     EXPECT_EQ(get_url("aur"), package + " 2.4.21");
 }
 
-TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
+TEST_F(ViewerUpdate, IsRenamedWhenTheDownloadIsComplete) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("quorbv.deb");
     const auto download = [&] {
@@ -116,7 +116,7 @@ TEST_F(ViewerUpdate, AppearsUnderItsNameWhenAllOfItIsThere) {
 }
 
 // Simulated by a file size limit. Like a full disk, it lets the last write succeed partially.
-TEST_F(ViewerUpdate, TellsThatTheDiskIsFull) {
+TEST_F(ViewerUpdate, ReportsAFullDisk) {
     survive_write_errors();
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);

@@ -69,7 +69,7 @@ TEST(IntervalWidget, TypingAfterAClickReplacesOff) {
     EXPECT_EQ(widget.interval(), 12);
 }
 
-TEST(SampleTable, KeepsTheLatestAndGoesOnCounting) {
+TEST(SampleTable, KeepsTheLatestSamplesAndCountsAll) {
     SampleTable table;
     const auto add = [&](int count) { table.add(std::vector<CSVData>(size_t(count), {"", "", "", "", "21", ""})); };
     const auto first_row = [&] { return table.headerData(0, Qt::Vertical, Qt::DisplayRole).toInt(); };
@@ -152,7 +152,7 @@ TEST(SetupDialog, FitsOnASmallScreenWithAllItsFields) {
     EXPECT_LT(dialog.minimumSizeHint().height(), 400);
 }
 
-TEST(SetupDialog, TakesAHostAsItIsTyped) {
+TEST(SetupDialog, DoesNotCompleteTypedHosts) {
     SetupDialog dialog(nullptr, {{"127.0.0.12"}, {"localhost"}});
     auto *host = find<QComboBox>(dialog, "combo_host");
     dialog.show();
@@ -164,7 +164,7 @@ TEST(SetupDialog, TakesAHostAsItIsTyped) {
     EXPECT_EQ(dialog.host().name, "127.0.0.1");
 }
 
-TEST(SetupDialog, GivesBackTheConfigurationThatItShows) {
+TEST(SetupDialog, ReturnsTheConfigurationThatWasLoaded) {
     SetupDialog dialog(nullptr, {local(4223)});
     json config = dialog.create_config();
     config["hosts"]["default"] = {{"name", "bench"}, {"port", 4280}, {"secret", "über \"geheim\""}};
@@ -199,7 +199,7 @@ TEST(SetupDialog, KeepsThePortAndSecretOfEachHost) {
     EXPECT_EQ(secret_of("one"), json({{"name", "one"}, {"port", 11}, {"secret", nullptr}}));
 }
 
-TEST(SetupDialog, ChangesNothingByTheWay) {
+TEST(SetupDialog, IgnoresTheWheelAndEnterInFields) {
     const WheelFilter filter(qApp); // as in the program
     SetupDialog dialog(nullptr, {local(4223)});
     for (const auto *button : dialog.findChildren<QPushButton *>())
@@ -241,7 +241,7 @@ TEST(SetupDialog, LogsUntilItIsStopped) {
     EXPECT_TRUE(find<QPushButton>(dialog, "button_add_device")->isEnabled());
 }
 
-TEST(SetupDialog, AStartThatNobodyWaitsForLeavesNothingRunning) {
+TEST(SetupDialog, EndsARunThatWasStillStartingWhenDestroyed) {
     Simulator simulator;
     SimulatedDevice &light = simulator.plug<QuorbletAmbientLight>("abc");
     {
@@ -255,7 +255,7 @@ TEST(SetupDialog, AStartThatNobodyWaitsForLeavesNothingRunning) {
     EXPECT_EQ(light.requests().size(), asked);
 }
 
-TEST(SetupDialog, SaysWhyItCannotStart) {
+TEST(SetupDialog, ShowsWhyItCannotStart) {
     Simulator simulator;
     const int port = simulator.port();
     simulator.refuse_connections(true);
@@ -268,7 +268,7 @@ TEST(SetupDialog, SaysWhyItCannotStart) {
     EXPECT_TRUE(tabs->tabIcon(3).isNull());
 }
 
-TEST(DeviceDialog, ListsWhatIsConnectedAndAddsIt) {
+TEST(DeviceDialog, ListsAndAddsConnectedDevices) {
     Simulator simulator;
     simulator.set_secret("secret");
     simulator.plug<QuorbletAmbientLight>("abd");
