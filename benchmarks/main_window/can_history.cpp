@@ -22,22 +22,22 @@ namespace {
 constexpr int FRAMES_PER_SECOND = 2000, SECONDS = 60;
 
 // Saves the history and returns the number of lines in the file.
-int save(QWidget *tab, double &silent_ms) {
+int save(QWidget *tab, double &blocked_ms) {
     const QTemporaryDir directory;
-    std::optional<Silence> silence;
+    std::optional<BlockedTime> blocked;
     const QString path = directory.filePath("frames.log");
     QTimer::singleShot(0, tab, [&] {
         auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
         dialog->selectFile(path);
         static_cast<QDialog *>(dialog)->accept();
-        silence.emplace(); // the dialog isn't measured
+        blocked.emplace(); // the dialog isn't measured
     });
     auto *button = tab->findChild<QAbstractButton *>("button_save_history");
     button->click();
     while (!button->isEnabled())
         run_events(1ms);
-    silence->end_turn();
-    silent_ms = 1000 * silence->longest;
+    blocked->end_turn();
+    blocked_ms = 1000 * blocked->longest;
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? int(file.readAll().count('\n')) : 0;
 }
@@ -56,7 +56,7 @@ void can_history(benchmark::State &state) {
     for (auto _ : state) {
         const double memory = resident_mebibytes(getpid());
         const double work = processor_seconds(CLOCK_THREAD_CPUTIME_ID);
-        Silence receiving;
+        BlockedTime receiving;
         std::atomic<int> sent = 0;
         const auto start = Clock::now();
         device.every("load", 5ms, [&] {
@@ -73,12 +73,12 @@ void can_history(benchmark::State &state) {
         state.counters["gui_cores"] = (processor_seconds(CLOCK_THREAD_CPUTIME_ID) - work) / (SECONDS + 1);
         state.counters["MiB"] = resident_mebibytes(getpid()) - memory;
         state.counters["frames"] = history.rowCount();
-        state.counters["silent_ms"] = 1000 * receiving.longest;
-        state.counters["silent_work_ms"] = 1000 * receiving.longest_work;
+        state.counters["blocked_ms"] = 1000 * receiving.longest;
+        state.counters["blocked_work_ms"] = 1000 * receiving.longest_work;
     }
-    double silent_ms;
-    state.counters["lines"] = save(tab, silent_ms);
-    state.counters["saving_silent_ms"] = silent_ms;
+    double blocked_ms;
+    state.counters["lines"] = save(tab, blocked_ms);
+    state.counters["saving_blocked_ms"] = blocked_ms;
 }
 BENCHMARK(can_history)->Iterations(1)->UseRealTime()->Unit(benchmark::kSecond);
 

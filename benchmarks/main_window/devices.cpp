@@ -79,29 +79,29 @@ void connecting(benchmark::State &state) {
     const int devices = int(state.range(0));
     const Daemon daemon(kinds_with_tabs(devices));
     Viewer viewer;
-    double time = 0, bare_time = 0, silence = 0, work = 0, end_silence = 0;
+    double time = 0, bare_time = 0, blocked = 0, work = 0, end_blocked = 0;
     for (auto _ : state) {
         bare_time += enumerate_only(daemon.port, devices);
         {
-            Silence connecting;
+            BlockedTime connecting;
             const auto start = Clock::now();
             viewer.connect(daemon.port, devices);
             const double one = seconds_since(start);
             connecting.end_turn();
             time += one;
             state.SetIterationTime(one);
-            silence = std::max(silence, connecting.longest);
+            blocked = std::max(blocked, connecting.longest);
             work = std::max(work, connecting.longest_work);
         }
-        Silence disconnecting;
+        BlockedTime disconnecting;
         viewer.disconnect();
         disconnecting.end_turn();
-        end_silence = std::max(end_silence, disconnecting.longest);
+        end_blocked = std::max(end_blocked, disconnecting.longest);
     }
     state.counters["viewer/bare"] = time / bare_time;
-    state.counters["silent_ms"] = 1000 * silence;
-    state.counters["silent_work_ms"] = 1000 * work;
-    state.counters["disconnect_silent_ms"] = 1000 * end_silence;
+    state.counters["blocked_ms"] = 1000 * blocked;
+    state.counters["blocked_work_ms"] = 1000 * work;
+    state.counters["disconnect_blocked_ms"] = 1000 * end_blocked;
 }
 BENCHMARK(connecting)
     ->ArgName("devices")
@@ -162,14 +162,14 @@ void many_devices(benchmark::State &state) {
     if (state.range(0))
         publish_updates();
     TabWatch::Cost first, last;
-    double end = 0, silence = 0, work = 0, end_silence = 0, end_work = 0;
+    double end = 0, blocked = 0, work = 0, end_blocked = 0, end_work = 0;
     for (auto _ : state) {
         const TabWatch tabs(viewer.window.findChild<QTabWidget *>());
         {
-            Silence connecting;
+            BlockedTime connecting;
             viewer.connect(daemon.port, DEVICES);
             connecting.end_turn();
-            silence = std::max(silence, connecting.longest);
+            blocked = std::max(blocked, connecting.longest);
             work = std::max(work, connecting.longest_work);
         }
         for (auto &[sum, begin] : {std::pair(&first, 0), {&last, DEVICES - 1 - PART}}) {
@@ -178,13 +178,13 @@ void many_devices(benchmark::State &state) {
             sum->work += work;
         }
 
-        Silence disconnecting;
+        BlockedTime disconnecting;
         const auto start = Clock::now();
         viewer.disconnect();
         tabs.wait_until_gone();
         end += seconds_since(start);
         disconnecting.end_turn();
-        end_silence = std::max(end_silence, disconnecting.longest);
+        end_blocked = std::max(end_blocked, disconnecting.longest);
         end_work = std::max(end_work, disconnecting.longest_work);
     }
     inventory().reset_latest_fws();
@@ -192,11 +192,11 @@ void many_devices(benchmark::State &state) {
     state.counters["last_ms"] = 1000 * last.seconds / double(state.iterations());
     state.counters["last/first"] = last.seconds / first.seconds;
     state.counters["last/first_work"] = last.work / first.work;
-    state.counters["silent_ms"] = 1000 * silence;
-    state.counters["silent_work_ms"] = 1000 * work;
+    state.counters["blocked_ms"] = 1000 * blocked;
+    state.counters["blocked_work_ms"] = 1000 * work;
     state.counters["disconnect_ms"] = 1000 * end / double(state.iterations());
-    state.counters["disconnect_silent_ms"] = 1000 * end_silence;
-    state.counters["disconnect_silent_work_ms"] = 1000 * end_work;
+    state.counters["disconnect_blocked_ms"] = 1000 * end_blocked;
+    state.counters["disconnect_blocked_work_ms"] = 1000 * end_work;
 }
 BENCHMARK(many_devices)->ArgName("updates")->Arg(0)->Arg(1)->Iterations(5)->Unit(benchmark::kMillisecond);
 
@@ -252,11 +252,11 @@ void watch_window(benchmark::State &state) {
         const double before = processor_seconds(CLOCK_PROCESS_CPUTIME_ID);
         run_events(MEASURED);
         state.counters["cores"] = (processor_seconds(CLOCK_PROCESS_CPUTIME_ID) - before) / double(MEASURED.count());
-        Silence silence; // only now, since its timer uses CPU time, too
+        BlockedTime blocked; // only now, since its timer uses CPU time, too
         run_events(MEASURED);
-        silence.end_turn();
-        state.counters["silent_ms"] = 1000 * silence.longest;
-        state.counters["silent_work_ms"] = 1000 * silence.longest_work;
+        blocked.end_turn();
+        state.counters["blocked_ms"] = 1000 * blocked.longest;
+        state.counters["blocked_work_ms"] = 1000 * blocked.longest_work;
     }
 }
 
@@ -265,14 +265,14 @@ void turning_board(benchmark::State &state) {
     const Daemon daemon({"imu_v2"});
     Viewer viewer;
     {
-        Silence opening;
+        BlockedTime opening;
         viewer.connect(daemon.port, 1);
         auto *tab = viewer.window.findChild<TabWindow *>();
         viewer.window.findChild<QTabWidget *>()->setCurrentWidget(tab);
         tab->findChild<QAbstractButton *>("button_save_orientation")->click();
         run_events(1s);
-        state.counters["opening_silent_ms"] = 1000 * opening.longest;
-        state.counters["opening_silent_work_ms"] = 1000 * opening.longest_work;
+        state.counters["opening_blocked_ms"] = 1000 * opening.longest;
+        state.counters["opening_blocked_work_ms"] = 1000 * opening.longest_work;
     }
     run_events(FILLING);
     watch_window(state);

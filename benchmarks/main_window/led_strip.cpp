@@ -53,14 +53,14 @@ void led_strip(benchmark::State &state) {
         const double work = processor_seconds(CLOCK_THREAD_CPUTIME_ID);
         const int before = frames;
         const auto start = Clock::now();
-        Silence playing;
+        BlockedTime playing;
         run_events(MEASURED);
         playing.end_turn();
         const double seconds = seconds_since(start);
         state.counters["frames/s"] = (frames - before) / seconds;
         state.counters["gui_cores"] = (processor_seconds(CLOCK_THREAD_CPUTIME_ID) - work) / seconds;
-        state.counters["silent_ms"] = 1000 * playing.longest;
-        state.counters["silent_work_ms"] = 1000 * playing.longest_work;
+        state.counters["blocked_ms"] = 1000 * playing.longest;
+        state.counters["blocked_work_ms"] = 1000 * playing.longest_work;
     }
     const int sent = frames;
     tabs->setCurrentIndex(0); // frames that arrive from now on were still queued

@@ -47,10 +47,10 @@ void serial_console(benchmark::State &state, const char *kind, int line_length) 
     const auto *received = tab->findChild<QHexeditWidget *>();
 
     QByteArray sent;
-    double silence = 0, work = 0, time = 0, bare_time = 0;
+    double blocked = 0, work = 0, time = 0, bare_time = 0;
     for (auto _ : state) {
         bare_time += call_only(simulator.port(), BYTES / BYTES_IN_CALL);
-        Silence sending;
+        BlockedTime sending;
         const auto start = Clock::now();
         for (int line = 0; line < BYTES / line_length; ++line) {
             const QString text = QString::number(line).rightJustified(line_length - 2, '.');
@@ -64,14 +64,14 @@ void serial_console(benchmark::State &state, const char *kind, int line_length) 
         time += one;
         state.SetIterationTime(one);
         run_events(100ms); // until the text is shown
-        silence = std::max(silence, sending.longest);
+        blocked = std::max(blocked, sending.longest);
         work = std::max(work, sending.longest_work);
     }
     if (received->allBytes() != sent)
         state.SkipWithError("Not all has come back");
     state.counters["viewer/bare"] = time / bare_time;
-    state.counters["silent_ms"] = 1000 * silence;
-    state.counters["silent_work_ms"] = 1000 * work;
+    state.counters["blocked_ms"] = 1000 * blocked;
+    state.counters["blocked_work_ms"] = 1000 * work;
 }
 #define SERIAL_CONSOLE(kind, line_length)                                                                              \
     BENCHMARK_CAPTURE(serial_console, kind, #kind, line_length)                                                        \

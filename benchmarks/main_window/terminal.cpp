@@ -48,7 +48,7 @@ void terminal_burst(benchmark::State &state) {
     run_events(100ms);
     read_all(port.far_end(), 5);
 
-    double bare_seconds = 0, seconds = 0, silent = 0, silent_work = 0;
+    double bare_seconds = 0, seconds = 0, longest = 0, longest_work = 0;
     for (auto _ : state) {
         auto start = Clock::now();
         std::thread bare_host([&] { write_all(bare_port.far_end(), burst); });
@@ -56,7 +56,7 @@ void terminal_burst(benchmark::State &state) {
         bare_seconds += seconds_since(start);
         bare_host.join();
 
-        Silence silence;
+        BlockedTime blocked;
         start = Clock::now();
         auto host = std::async(std::launch::async, [&] {
             write_all(port.far_end(), burst + REQUEST);
@@ -69,12 +69,12 @@ void terminal_burst(benchmark::State &state) {
         run_events(50ms); // until the end is shown
         state.SetIterationTime(duration);
         seconds += duration;
-        silent = std::max(silent, silence.longest);
-        silent_work = std::max(silent_work, silence.longest_work);
+        longest = std::max(longest, blocked.longest);
+        longest_work = std::max(longest_work, blocked.longest_work);
     }
     state.counters["terminal/bare"] = seconds / bare_seconds;
-    state.counters["silent_ms"] = 1000 * silent;
-    state.counters["silent_work_ms"] = 1000 * silent_work;
+    state.counters["blocked_ms"] = 1000 * longest;
+    state.counters["blocked_work_ms"] = 1000 * longest_work;
     close(bare);
     close(port.far_end());
     close(bare_port.far_end());

@@ -67,9 +67,9 @@ private:
 
 // Measures how long the GUI thread was blocked at most, as elapsed time and as CPU time. On a busy machine, the elapsed
 // time also depends on other programs.
-class Silence {
+class BlockedTime {
 public:
-    Silence() {
+    BlockedTime() {
         timer_.callOnTimeout([this] { end_turn(); });
         timer_.setTimerType(Qt::PreciseTimer);
         timer_.start(1);
