@@ -1,5 +1,6 @@
 #include "main_window/device_tabs.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QDrag>
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr int TURN_MS = 30;
+constexpr int REPLACEMENT_MS = 1000;    // until a missing device is removed; it may still be announced elsewhere
 constexpr size_t WAITING_LIMIT = 10000; // no daemon has more devices, but a faulty one may announce them endlessly
 
 Version to_version(const std::array<uint8_t, 3> &version) {
@@ -42,6 +44,8 @@ DeviceTabs::DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon)
     connect(tab_widget_, &QTabWidget::currentChanged, this, &DeviceTabs::tab_changed);
     turn_.setInterval(0);
     connect(&turn_, &QTimer::timeout, this, &DeviceTabs::take_turn);
+    replacement_.setInterval(REPLACEMENT_MS);
+    connect(&replacement_, &QTimer::timeout, this, &DeviceTabs::remove_replaced_devices);
 }
 
 void DeviceTabs::enumerated(const Identity &identity, int enumeration_type) {
@@ -93,12 +97,11 @@ void DeviceTabs::cb_enumerate(const Identity &identity, int enumeration_type) {
     if (enumeration_type == IPConnection::ENUMERATION_TYPE_DISCONNECTED)
         return remove_device_tab(uid);
 
+    announced_.insert(uid);
     auto info = inventory().get_device_info(uid);
     if (info && is_stale(*info, identity)) {
-        if (tab_widget_->currentWidget() == info->tab_window) {
+        if (tab_widget_->currentWidget() == info->tab_window)
             return_to_ = uid;
-            tab_widget_->setCurrentWidget(setup_page_); // or the adjacent tab would be shown
-        }
         remove_device_info(uid);
         info = nullptr;
     }
@@ -149,8 +152,39 @@ void DeviceTabs::connect_child(const std::shared_ptr<DeviceInfo> &parent, const 
     parent->connections_remove_value(child);
     const bool port_was_taken = parent->connections_add_item({child->position, child});
     child->reverse_connection = parent;
-    if (port_was_taken && child->position != "0")
+    if (!port_was_taken || child->position == "0")
+        return;
+    if (count_announced(*parent, child->position) > 1)
         emit hot_plugged(parent->uid);
+    replacement_.start();
+}
+
+long DeviceTabs::count_announced(const DeviceInfo &parent, const QString &port) const {
+    return std::ranges::count_if(parent.connections_get(port),
+                                 [this](const auto &info) { return is_announced(*info); });
+}
+
+// Modules may be swapped while the connection is lost. The old module is then still listed at its port, but isn't
+// announced there any more.
+void DeviceTabs::remove_replaced_devices() {
+    if (!waiting_.empty())
+        return; // runs again after the interval
+    replacement_.stop();
+    for (const auto &info : inventory().get_device_infos()) {
+        const auto parent = info->reverse_connection.lock();
+        if (parent && !is_announced(*info) && info->position != "0" && count_announced(*parent, info->position) > 0)
+            remove_with_children(info);
+    }
+}
+
+// Keeps children that have been announced, since they are still there.
+void DeviceTabs::remove_with_children(const std::shared_ptr<DeviceInfo> &info) {
+    const auto children = info->connections_values();
+    remove_device_info(info->uid);
+    for (const auto &child : children) {
+        if (!is_announced(*child))
+            remove_with_children(child);
+    }
 }
 
 PluginBase *DeviceTabs::show_plugin(const QString &uid) {
@@ -173,6 +207,8 @@ void DeviceTabs::remove_device_tab(const QString &uid) {
 
 // Deletes the tab later, since one of its buttons may have called this.
 void DeviceTabs::remove_device_info(const QString &uid) {
+    if (tab_widget_->currentWidget() == inventory().get_device_info(uid)->tab_window)
+        tab_widget_->setCurrentWidget(setup_page_); // or the adjacent tab would be shown
     take_device(uid)->deleteLater();
 }
 
@@ -211,6 +247,7 @@ void DeviceTabs::tab_changed(int index) {
 }
 
 void DeviceTabs::pause() {
+    announced_.clear();
     if (auto *shown = qobject_cast<TabWindow *>(tab_widget_->currentWidget()))
         return_to_ = shown->device_info()->uid;
     for (const auto &info : inventory().get_device_infos())

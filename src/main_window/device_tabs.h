@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <memory>
+#include <set>
 #include <utility>
 
 #include <QPointer>
@@ -43,6 +44,10 @@ private:
     void cb_enumerate(const Identity &identity, int enumeration_type);
     void link(const std::shared_ptr<DeviceInfo> &info);
     void connect_child(const std::shared_ptr<DeviceInfo> &parent, const std::shared_ptr<DeviceInfo> &child);
+    bool is_announced(const DeviceInfo &info) const { return announced_.contains(info.uid); }
+    long count_announced(const DeviceInfo &parent, const QString &port) const;
+    void remove_replaced_devices();
+    void remove_with_children(const std::shared_ptr<DeviceInfo> &info);
     void remove_device_info(const QString &uid);
     TabWindow *take_device(const QString &uid); // returns its hidden tab, which the caller has to delete
     void tab_changed(int index);
@@ -55,6 +60,8 @@ private:
     std::deque<std::pair<Identity, int>> waiting_;
     std::deque<QPointer<TabWindow>> leaving_; // tabs of removed devices, to be deleted
     QTimer turn_;
+    std::set<QString> announced_; // UIDs that were enumerated since the connection was last established
+    QTimer replacement_;
     QPointer<PluginBase> current_plugin_; // the docked tab that is running
     QString return_to_; // UID of the device to show again after it has changed or the connection was lost
     bool paused_ = false;

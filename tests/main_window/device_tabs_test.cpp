@@ -147,6 +147,34 @@ TEST_F(DeviceTabsTest, WarnsOfTwoModulesAtOnePort) {
     EXPECT_EQ(hot_plugged.first().first(), "6abc");
 }
 
+TEST_F(DeviceTabsTest, ModulesThatWereSwappedWhileTheConnectionWasLostAreReplaced) {
+    const QSignalSpy hot_plugged(device_tabs.get(), &DeviceTabs::hot_plugged);
+    announce("6abc", "0", '0', MASTER);
+    announce("6def", "6abc", '1', MASTER);
+    for (const char *uid : {"a1", "b1", "c1"})
+        announce(uid, "6abc", uid[0]);
+    announce("d1", "6def", 'd');
+    announce("e1", "6def", 'a');
+    inventory().get_device_info("c1")->tab_window->untab();
+    device_tabs->show_plugin("d1");
+    const QPointer<PluginBase> kept = plugin("e1");
+
+    device_tabs->pause();
+    device_tabs->resume();
+    announce("c2", "6abc", 'c');
+    announce("a1", "6abc", 'b');           // a1 and b1 have changed places
+    announce("6ghi", "6abc", '1', MASTER); // instead of 6def, whose module d1 has gone with it
+    announce("e1", "6def", 'a');
+    announce("6abc", "0", '0', MASTER);
+    announce("b1", "6abc", 'a');
+    EXPECT_TRUE(soon([&] { return !inventory().get_device_info("6def"); }));
+    EXPECT_THAT(tree(), UnorderedElementsAre("/6abc", "/6abc/6ghi", "/6abc/a1", "/6abc/b1", "/6abc/c2", "/e1"));
+    EXPECT_EQ(hot_plugged.size(), 0);
+    EXPECT_EQ(tab_widget.currentIndex(), 0) << "d1 was shown";
+    EXPECT_EQ(tab_widget.count(), 7);
+    EXPECT_EQ(plugin("e1"), kept);
+}
+
 TEST_F(DeviceTabsTest, ADetachedTabGoesWithItsDevice) {
     announce("x", "0", '0');
     TabWindow *window = inventory().get_device_info("x")->tab_window;
