@@ -1,9 +1,8 @@
 #include "main_window/connection.h"
 
-#include <algorithm>
-
 #include "bindings/authentication_refused.h"
 #include "core/async_call.h"
+#include "core/characters.h"
 #include "core/deliver.h"
 
 using namespace std::chrono_literals;
@@ -60,7 +59,7 @@ void Connection::cb_connected(int connect_reason) {
         return set_state(State::pending); // already lost again, as the next callback will report
     if (!host_.use_authentication)
         return find_devices();
-    if (std::ranges::any_of(host_.secret, [](QChar c) { return c.unicode() > 127; })) {
+    if (!is_ascii(host_.secret)) {
         do_disconnect();
         emit failed("Authentication secret cannot contain non-ASCII characters.");
         return;
