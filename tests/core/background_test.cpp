@@ -63,7 +63,7 @@ TEST_F(BackgroundCalls, CallbacksRunInTheGuiThreadInTheOrderOfTheCalls) {
     EXPECT_THAT(events, ElementsAre("6", "no answer", "without argument"));
 }
 
-TEST_F(BackgroundCalls, QuestionsLetTheOthersPass) {
+TEST_F(BackgroundCalls, ReadsLetOtherCallsRunFirst) {
     std::binary_semaphore go_on(0);
     async_call(&context, [&] { go_on.acquire(); });
     const auto add = [&](const char *name, bool can_wait) {
@@ -78,7 +78,7 @@ TEST_F(BackgroundCalls, QuestionsLetTheOthersPass) {
     EXPECT_THAT(events, ElementsAre("first command", "second command", "first question", "second question"));
 }
 
-TEST_F(BackgroundCalls, AFailureThatNobodyHandlesIsReported) {
+TEST_F(BackgroundCalls, UnhandledFailuresAreReported) {
     std::promise<std::string> shown;
     const ExceptionReporter reporter([&](const QByteArray &report, const std::stop_token &) {
         shown.set_value(report.toStdString());
@@ -105,7 +105,7 @@ TEST_F(BackgroundCalls, ARetriedCallFailsOnlyTheSecondTime) {
     EXPECT_THAT(events, ElementsAre("call 2", "failed"));
 }
 
-TEST_F(BackgroundCalls, ANewSessionForgetsWaitingDelayedAndRunningCalls) {
+TEST_F(BackgroundCalls, ANewSessionDropsQueuedDelayedAndRunningCalls) {
     std::binary_semaphore running(0), go_on(0);
     const auto unwanted = [&] { events.push_back("callback"); };
     async_call(&context, [&] { running.release(), go_on.acquire(); }, unwanted, unwanted);
@@ -122,7 +122,7 @@ TEST_F(BackgroundCalls, ANewSessionForgetsWaitingDelayedAndRunningCalls) {
     EXPECT_THAT(events, ElementsAre());
 }
 
-TEST_F(BackgroundCalls, ACallOfADeadTabStillRunsButItsCallbacksDont) {
+TEST_F(BackgroundCalls, ACallOfADestroyedTabStillRunsButItsCallbacksDont) {
     auto tab = std::make_unique<QObject>();
     std::binary_semaphore go_on(0);
     QThread *end_of_callback = nullptr;
@@ -207,7 +207,7 @@ TEST(CallbackEmulator, CallsAtOnceAfterEachChangeAndThenOncePerPeriod) {
     EXPECT_THROW(emulator.set_period(-1), std::invalid_argument);
 }
 
-TEST(CallbackEmulator, AFailingGetterKeepsBeingAsked) {
+TEST(CallbackEmulator, AFailingGetterIsCalledAgain) {
     int errors = 0;
     CallbackEmulator emulator(nullptr, fail, Ignore{}, [&] { errors++; });
     emulator.set_period(1);

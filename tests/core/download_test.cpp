@@ -98,7 +98,7 @@ Outcome download(const QUrl &url, const DownloadProgress &progress = {}, std::ch
 
 } // namespace
 
-TEST(Download, GivesTheBodyAndTellsItsProgress) {
+TEST(Download, ReturnsTheBodyAndReportsProgress) {
     const Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
     std::pair<qint64, qint64> last;
     const Outcome outcome = download(server.url("localhost"), [&](qint64 received, qint64 total) {
@@ -109,7 +109,7 @@ TEST(Download, GivesTheBodyAndTellsItsProgress) {
     EXPECT_EQ(last, std::pair(qint64{5}, qint64{5}));
 }
 
-TEST(Download, ACancelledOneGivesNothing) {
+TEST(Download, ReturnsNothingIfCancelled) {
     Server server("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel");
     server.is_slow = true;
     const Outcome outcome = download(server.url("localhost"), [](qint64, qint64) { return false; });
@@ -118,7 +118,7 @@ TEST(Download, ACancelledOneGivesNothing) {
 }
 
 // Decompressing would hide that a part of the file is missing.
-TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
+TEST(Download, RejectsCompressedReplies) {
     for (const QByteArray encoding : {"gzip", "Identity"}) {
         const Server server("HTTP/1.1 200 OK\r\nContent-Encoding: " + encoding + "\r\nContent-Length: 5\r\n\r\nhello");
         const Outcome outcome = download(server.url("localhost"));
@@ -128,7 +128,7 @@ TEST(Download, RefusesAnotherEncodingThanThatOfTheFile) {
 }
 
 // Otherwise, devices would be flashed with the page.
-TEST(Download, RefusesAWebPageInPlaceOfTheFile) {
+TEST(Download, RejectsAWebPageInsteadOfTheFile) {
     for (const QByteArray page :
          {"Content-Type: Text/HTML; charset=utf-8\r\n\r\nLog in", "\r\n\xEF\xBB\xBF\n<!DOCTYPE html>",
           "\r\n<!-- moved --><html>", "\r\n<?xml version='1.0'?>", "\r\n<HTML>"}) {
@@ -139,7 +139,7 @@ TEST(Download, RefusesAWebPageInPlaceOfTheFile) {
     }
 }
 
-TEST(Download, ASmallFileIsNeitherLongNorSlow) {
+TEST(Download, LimitsSizeAndTimeOfSmallFiles) {
     Server slow("HTTP/1.1 200 OK\r\nContent-Length: 300\r\n\r\nquorbs:"); // takes 44 seconds
     slow.is_slow = true;
     EXPECT_TRUE(run([&] { return download_small_file(slow.url("localhost"), 1s); }).failure);
@@ -151,7 +151,7 @@ TEST(Download, ASmallFileIsNeitherLongNorSlow) {
     EXPECT_STREQ(outcome.failure_as<std::runtime_error>()->what(), "The file is too long");
 }
 
-TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileReading) {
+TEST(Download, DistinguishesErrorStatusUnreachableServerAndTimeOut) {
     const Server missing("HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n");
     const auto error = download(missing.url("localhost")).failure_as<HttpError>();
     ASSERT_TRUE(error);
@@ -159,9 +159,9 @@ TEST(Download, TellsAnErrorStatusFromAnUnreachableServerAndFromATimeOutWhileRead
     EXPECT_STREQ(error->what(), "HTTP Error 404: Not Found");
 
     Server closed("");
-    const QUrl nobody = closed.url("localhost");
+    const QUrl unused = closed.url("localhost");
     closed.close();
-    EXPECT_TRUE(download(nobody).failure_as<ConnectionError>());
+    EXPECT_TRUE(download(unused).failure_as<ConnectionError>());
 
     for (const QByteArray answer : {"", "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhel"}) {
         const Server stalled(answer);

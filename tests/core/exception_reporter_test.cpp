@@ -53,7 +53,7 @@ __attribute__((noinline)) void wait_for(Signal &signal) {
 
 } // namespace
 
-TEST_F(Reporter, TellsWhatFailedWhereAndInWhatSurroundings) {
+TEST_F(Reporter, ReportsTheErrorItsOriginAndTheSystem) {
     fail("no answer");
     const std::string report = next_report();
     EXPECT_THAT(report, StartsWith("<br/><br/><b>Your Quorb Viewer version is 2.4.20, however it is unknown if a newer "
@@ -71,7 +71,7 @@ TEST_F(Reporter, TellsWhatFailedWhereAndInWhatSurroundings) {
     EXPECT_THAT(report, HasSubstr(" (Name: error reporter):\n"));
 }
 
-TEST_F(Reporter, NamesAnotherThreadAndShowsWhatItDoes) {
+TEST_F(Reporter, ShowsNamesAndStacksOfOtherThreads) {
     Signal end;
     auto thread = start_thread("polling", [&] {
         fail("in a thread");
@@ -103,7 +103,7 @@ TEST_F(Reporter, HintsAtANewerVersionOnly) {
     EXPECT_THAT(next_report(), StartsWith("!!!Quorb Viewer"));
 }
 
-TEST_F(Reporter, AnErrorThatTheUserIsTiredOfIsNotShownAgain) {
+TEST_F(Reporter, SuppressedErrorsAreNotShownAgain) {
     choice = 0;
     for (const char *text : {"first", "", "second"}) {
         fail(*text ? text : "first");
@@ -114,7 +114,7 @@ TEST_F(Reporter, AnErrorThatTheUserIsTiredOfIsNotShownAgain) {
     EXPECT_THAT(reports[1], HasSubstr("runtime_error: second"));
 }
 
-TEST_F(Reporter, AnErrorIsTheSameHoweverItsButtonIsPressed) {
+TEST_F(Reporter, RecognisesAnErrorHoweverItsButtonIsPressed) {
     QPushButton button;
     const char *text = "of a button";
     QObject::connect(&button, &QPushButton::clicked, [&] { fail(text); });
@@ -155,7 +155,7 @@ TEST(ReporterEnd, DoesNotLeaveItsThreadBehind) {
             ended = true;
             return 1;
         });
-        fail("of a window that nobody closes");
+        fail("of a window that stays open");
         shown.acquire();
     }
     EXPECT_TRUE(ended);

@@ -115,7 +115,7 @@ TEST_F(HostInfos, SavesForThisAndForOlderVersionsWithoutSecrets) {
               "[Authentication]\nSecret = \nUseAuthentication = True\nRememberSecret = True\n");
 }
 
-TEST_F(HostInfos, ASecretThatNobodyKeepsIsNotWrittenInClearText) {
+TEST_F(HostInfos, SecretsAreNotWrittenInClearTextIfTheKeyringFails) {
     secrets.available = false;
     set_host_infos({{"a", 4223, true, "hunter2", true}}, file, secrets);
     EXPECT_FALSE(content().contains("hunter2"));
@@ -146,7 +146,7 @@ TEST_F(HostInfos, TheMoreRecentEntryForOneHostDecidesAboutItsSecret) {
     EXPECT_EQ(secrets.kept.at({"a", 4223}), "new");
 }
 
-TEST_F(HostInfos, NobodyWaitsForTheSecretServiceWithoutSecrets) {
+TEST_F(HostInfos, TheKeyringIsNotAccessedWithoutSecrets) {
     for (int i = 0; i < 2; ++i) {
         set_host_infos({{"a", 4223, true, "x", false}, {"b"}}, file, secrets);
         get_host_infos(HOST_INFO_COUNT, file, secrets);
@@ -154,7 +154,7 @@ TEST_F(HostInfos, NobodyWaitsForTheSecretServiceWithoutSecrets) {
     EXPECT_EQ(secrets.questions, 0);
 }
 
-TEST_F(HostInfos, TheSecretOfAForgottenHostGoes) {
+TEST_F(HostInfos, TheSecretOfAForgottenHostIsRemoved) {
     set_host_infos({{"a", 4223, true, "x", true}, {"b", 4223, true, "y", true}}, file, secrets);
     set_host_infos({{"b", 4223, true, "y", true}}, file, secrets);
     EXPECT_EQ(secrets.kept, (decltype(secrets.kept){{{"b", 4223}, "y"}}));
@@ -171,7 +171,7 @@ TEST_F(HostInfos, AreSavedInOneWrite) {
     EXPECT_EQ(store.writes, 1);
 }
 
-TEST_F(HostInfos, AreSavedBeforeTheStoreOfSecretsMakesAnybodyWait) {
+TEST_F(HostInfos, AreSavedBeforeTheKeyringIsAccessed) {
     secrets.before_write = [this] { EXPECT_TRUE(content().contains("HostInfo0 = a|")); };
     set_host_infos({{"a", 4223, true, "hunter2", true}}, file, secrets);
     EXPECT_EQ(secrets.questions, 1);
@@ -187,7 +187,7 @@ TEST_F(HostInfos, SurviveAFullDisk) {
     EXPECT_EQ(get_host_infos(HOST_INFO_COUNT, file, secrets), before);
 }
 
-TEST(Settings, LieInTheUsersConfigurationDirectory) {
+TEST(Settings, AreInTheUsersConfigurationDirectory) {
     const QTemporaryDir directory;
     const QByteArray home = qgetenv("HOME"), config = qgetenv("XDG_CONFIG_HOME");
     qputenv("HOME", directory.path().toUtf8());

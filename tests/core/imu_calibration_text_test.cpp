@@ -6,7 +6,7 @@
 
 using Calibrations = std::vector<ImuCalibration>;
 
-TEST(ImuCalibrationText, ReadsTheRecordsAndPassesOverTheRest) {
+TEST(ImuCalibrationText, ReadsRecordsAndIgnoresOtherLines) {
     const QString text = "# factory: a comment\r\n"
                          "\n"
                          "0: 1/2, 3/4 ,5/-6\r\n"
@@ -34,7 +34,7 @@ TEST(ImuCalibrationText, ReadsBackWhatItWrites) {
                                                       "1: -7, 8, -9");
 }
 
-TEST(ImuCalibrationText, RefusesTheWholeTextForOneBadRecord) {
+TEST(ImuCalibrationText, RejectsTheWholeTextForOneBadRecord) {
     for (const char *bad :
          {"1: 1, x, 3", "1: 1, 2", "1: 1, 2, 3.5", "1: 1, 2, 32768", "1: 1, 2,", "1: 1, 2, 0x10", "0: 1/1, 1/1, 1",
           "0: 1/1, 1/1, 1/0", "0: 1/1, 1/1, 1/65537", "0: 1/1, 1/1, 1/1/1", "5: 1, 2, 3, 20, 4, 5, 6"}) {

@@ -63,7 +63,7 @@ TEST(DeviceInfo, TwoModulesCanShareAPort) {
     EXPECT_THAT(board->connections_values(), ElementsAre(second));
 }
 
-TEST(Inventory, AnnouncesOnlyWhatChanged) {
+TEST(Inventory, AnnouncesOnlyChanges) {
     Inventory inventory;
     const auto board = device(13, "0", "B", "Master");
     inventory.add_info(board);

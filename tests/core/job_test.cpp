@@ -30,7 +30,7 @@ protected:
 
 } // namespace
 
-TEST_F(Jobs, TellTheirProgressAndThenOneOutcomeInTheGuiThread) {
+TEST_F(Jobs, ReportProgressAndThenOneResultInTheGuiThread) {
     const auto progress = in_gui_thread(&context, [this](int percent) { events.push_back(std::to_string(percent)); });
     run_job(
         &context,
@@ -57,7 +57,7 @@ TEST_F(Jobs, DontWaitForEachOther) {
     EXPECT_TRUE(soon([&] { return !events.empty(); }));
 }
 
-TEST_F(Jobs, AStoppedOneEndsAtItsNextCheckAndTellsNothing) {
+TEST_F(Jobs, AStoppedOneEndsAtItsNextCheckWithoutACallback) {
     std::binary_semaphore running(0), go_on(0);
     const auto progress = in_gui_thread(&context, note("progress"));
     auto job = run_job(
@@ -79,7 +79,7 @@ TEST_F(Jobs, AStoppedOneEndsAtItsNextCheckAndTellsNothing) {
     EXPECT_THAT(events, ElementsAre());
 }
 
-TEST_F(Jobs, TheWorkOfADeadWindowIsFinishedWithoutACallback) {
+TEST_F(Jobs, ThoseOfADestroyedWindowFinishWithoutACallback) {
     auto window = std::make_unique<QObject>();
     std::binary_semaphore go_on(0), written(0);
     run_job(

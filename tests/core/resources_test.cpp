@@ -26,7 +26,7 @@ protected:
 
 } // namespace
 
-TEST_F(Resources, MissingFilesAreToldUnlessTheCallerExpectsThem) {
+TEST_F(Resources, MissingFilesAreReportedUnlessExpected) {
     testing::internal::CaptureStdout();
     EXPECT_FALSE(get_resources_path("pictures/none.png"));
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "Resource not found: pictures/none.png\n");

@@ -65,7 +65,7 @@ TEST_F(LossTest, ShowsBeforeReconnectingHasBegun) {
     EXPECT_SOON(connection.state() == State::pending);
 }
 
-TEST_F(LossTest, ADisconnectThatTheUserAskedForMeanwhileWins) {
+TEST_F(LossTest, ADisconnectByTheUserWinsOverReconnecting) {
     lose_connection();
     connection.do_disconnect();
     const QSignalSpy changes(&connection, &Connection::state_changed);
@@ -74,7 +74,7 @@ TEST_F(LossTest, ADisconnectThatTheUserAskedForMeanwhileWins) {
     EXPECT_EQ(changes.size(), 0);
 }
 
-TEST_F(AuthenticationTest, ALateAnswerSaysNothingAboutTheSecret) {
+TEST_F(AuthenticationTest, ALateAnswerIsNotARefusal) {
     for (const bool is_reconnect : {true, false}) {
         const int enumerations = count_requests("enumerate"), questions = count_requests("get_authentication_nonce");
         connection.ipcon().set_timeout(0);
@@ -102,7 +102,7 @@ TEST_F(AuthenticationTest, BeginsAnewWithEachConnection) {
     EXPECT_EQ(connection.state(), State::connected);
 }
 
-TEST_F(AuthenticationTest, HoldsUpNobodyWhoDisconnects) {
+TEST_F(AuthenticationTest, DoesNotDelayADisconnect) {
     connection.do_disconnect();
     connection.ipcon().set_timeout(3600);
     simulator.set_manners({.stop_reading = true});
@@ -115,7 +115,7 @@ TEST_F(AuthenticationTest, HoldsUpNobodyWhoDisconnects) {
 }
 
 // A daemon whose authentication is disabled does so.
-TEST(Authentication, HasFailedWhenTheDaemonClosesAtTheFirstQuestion) {
+TEST(Authentication, FailsWhenTheDaemonClosesAtTheFirstRequest) {
     async_start_thread();
     ScriptedPeer daemon;
     const auto closing = std::async(std::launch::async, [&daemon] {
@@ -219,7 +219,7 @@ TEST_F(ConnectionTest, AuthenticatesAgainAfterALoss) {
     EXPECT_EQ(take_message(), "Authentication secret cannot contain non-ASCII characters.");
 }
 
-TEST_F(ConnectionTest, TabsRestWhileTheConnectionIsLostAndComeBack) {
+TEST_F(ConnectionTest, TabsArePausedWhileTheConnectionIsLost) {
     open();
     connect_to_simulator(2);
     auto *tab_widget = window->findChild<QTabWidget *>();

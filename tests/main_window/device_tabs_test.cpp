@@ -175,7 +175,7 @@ TEST_F(DeviceTabsTest, ModulesThatWereSwappedWhileTheConnectionWasLostAreReplace
     EXPECT_EQ(plugin("e1"), kept);
 }
 
-TEST_F(DeviceTabsTest, ADetachedTabGoesWithItsDevice) {
+TEST_F(DeviceTabsTest, ADetachedTabIsRemovedWithItsDevice) {
     announce("x", "0", '0');
     TabWindow *window = inventory().get_device_info("x")->tab_window;
     window->untab();

@@ -95,7 +95,7 @@ const QString FRAME_ERRORS = "SPIQNP Frame Errors", METRIC_ERRORS = "Metric Erro
 
 } // namespace
 
-TEST_F(HealthMonitorTest, MarksWhatHasJustChanged) {
+TEST_F(HealthMonitorTest, MarksRecentChanges) {
     EXPECT_TRUE(shows("new", FRAME_ERRORS, "5", true));
     now += 6s;
     EXPECT_TRUE(shows("new", FRAME_ERRORS, "5", false));
@@ -119,7 +119,7 @@ TEST_F(HealthMonitorTest, CountsFailedReads) {
     EXPECT_TRUE(shows("odd", METRIC_ERRORS, "0", false));
 }
 
-TEST_F(HealthMonitorTest, AsksOneDeviceAtATimeAndOnlyWhileOpen) {
+TEST_F(HealthMonitorTest, ReadsOneDeviceAtATimeAndOnlyWhileOpen) {
     EXPECT_TRUE(shows("new", FRAME_ERRORS, "5", true));
     module.misbehave({.delay = 500ms}, "get_spiqnp_error_count");
     const size_t before = reads();

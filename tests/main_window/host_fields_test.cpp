@@ -28,7 +28,7 @@ TEST_F(HostFieldsTest, EachHostKeepsItsOwnOptions) {
     EXPECT_EQ(fields.host_infos(), (std::vector<HostInfo>{bench, {"desk", 5001}}));
 }
 
-TEST_F(HostFieldsTest, TypingANewHostLeavesTheOneBeforeAlone) {
+TEST_F(HostFieldsTest, TypingANewHostKeepsThePreviousOne) {
     combo->setEditText("lab");
     secret->clear();
     QTest::keyClicks(secret, "other");
@@ -41,7 +41,7 @@ TEST_F(HostFieldsTest, TypingANewHostLeavesTheOneBeforeAlone) {
     EXPECT_EQ(combo->currentIndex(), 0);
 }
 
-TEST_F(HostFieldsTest, TypingAKnownHostBringsItsOptions) {
+TEST_F(HostFieldsTest, TypingAKnownHostSelectsItsOptions) {
     combo->setEditText("desk");
     EXPECT_EQ(fields.choose(), desk);
     fields.move_to_front(desk);
@@ -49,7 +49,7 @@ TEST_F(HostFieldsTest, TypingAKnownHostBringsItsOptions) {
     EXPECT_EQ(fields.choose(), desk);
 }
 
-TEST_F(HostFieldsTest, OfTwoHostsWithOneNameTheChosenOneCounts) {
+TEST_F(HostFieldsTest, TheSelectedOneOfTwoRowsWithTheSameHostIsUsed) {
     const HostInfo other{"desk", 5001};
     HostFields fields{{bench, desk, other}};
     fields.findChild<QComboBox *>()->setCurrentIndex(2);
@@ -58,7 +58,7 @@ TEST_F(HostFieldsTest, OfTwoHostsWithOneNameTheChosenOneCounts) {
     EXPECT_EQ(fields.host_infos(), (std::vector<HostInfo>{other, bench, desk}));
 }
 
-TEST_F(HostFieldsTest, NothingIsAddedToWhatIsTyped) {
+TEST_F(HostFieldsTest, TypedHostsAreNotCompleted) {
     fields.show();
     fields.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&fields));

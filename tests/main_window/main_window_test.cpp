@@ -96,7 +96,7 @@ TEST_F(MainWindowTest, MarksUpdates) {
     EXPECT_SOON(status() != "");
     click("check_auto_search_for_updates");
     EXPECT_FALSE(searching);
-    EXPECT_EQ(status(), "") << "nobody will retry";
+    EXPECT_EQ(status(), "") << "there is no retry";
 }
 
 TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
@@ -133,7 +133,7 @@ TEST_F(MainWindowTest, TabsScrollWhereTheWindowIsTooSmall) {
     EXPECT_FALSE(area->hasFocus() || area->viewport()->hasFocus());
 }
 
-TEST_F(MainWindowTest, TheDataLoggerIsNotStoppedUnasked) {
+TEST_F(MainWindowTest, ClosingTheWindowAsksBeforeItStopsTheDataLogger) {
     open();
     connect_to_simulator(0);
     click("button_data_logger");

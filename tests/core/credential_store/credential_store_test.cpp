@@ -33,7 +33,7 @@ TEST_F(CredentialStoreTest, KeepsOneSecretForEachHostAndPort) {
     EXPECT_EQ(store.read("bench", 4224), "other");
 }
 
-TEST_F(CredentialStoreTest, WhatALockedStoreDidNotGiveIsNotReplacedByNothing) {
+TEST_F(CredentialStoreTest, ASecretThatCouldNotBeReadIsNotErased) {
     ASSERT_TRUE(store.write("locked", 4223, "sesame"));
     service->lock();
     EXPECT_EQ(store.read("locked", 4223), std::nullopt);
@@ -42,7 +42,7 @@ TEST_F(CredentialStoreTest, WhatALockedStoreDidNotGiveIsNotReplacedByNothing) {
     EXPECT_EQ(store.read("locked", 4223), "sesame");
 }
 
-TEST_F(CredentialStoreTest, WhatNobodyHasChangedNeedsNoUnlockedStore) {
+TEST_F(CredentialStoreTest, UnchangedSecretsNeedNoUnlockedKeyring) {
     ASSERT_TRUE(store.write("same", 4223, "sesame"));
     ASSERT_EQ(store.read("same", 4223), "sesame");
     service->lock();
