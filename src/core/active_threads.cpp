@@ -32,11 +32,11 @@ void leave_stack(int) {
 }
 
 bool wait_for_stack(int thread) {
-    constexpr long PATIENCE = 200'000'000; // ns; only threads that block signals take this long
+    constexpr long TIMEOUT = 200'000'000; // ns; only threads that block signals take this long
     timespec deadline;
     clock_gettime(CLOCK_REALTIME, &deadline);
-    deadline.tv_sec += (deadline.tv_nsec + PATIENCE) / 1'000'000'000;
-    deadline.tv_nsec = (deadline.tv_nsec + PATIENCE) % 1'000'000'000;
+    deadline.tv_sec += (deadline.tv_nsec + TIMEOUT) / 1'000'000'000;
+    deadline.tv_nsec = (deadline.tv_nsec + TIMEOUT) % 1'000'000'000;
     while (sem_timedwait(&slot.filled, &deadline) != 0) {
         if (errno == EINTR)
             continue;

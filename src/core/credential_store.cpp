@@ -83,7 +83,7 @@ private:
             QKeychain::Job *job = make_job();
             QObject::connect(job, &QKeychain::Job::finished, [this, promise, job] {
                 if (job->error() == QKeychain::NoError || job->error() == QKeychain::EntryNotFound)
-                    answers_ = true; // again, when its user has unlocked it too late for this answer
+                    answers_ = true; // even if the user has unlocked the keyring only after the time-out
                 const auto *read = qobject_cast<QKeychain::ReadPasswordJob *>(job);
                 promise->set_value({job->error(), read ? read->textData() : QString()});
             });

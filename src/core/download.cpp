@@ -108,7 +108,7 @@ static bool download(const QUrl &url, const Limits &limits, const DownloadProgre
         try {
             const QByteArray encoding = reply->rawHeader("Content-Encoding");
             if (!encoding.isEmpty() && encoding.compare("identity", Qt::CaseInsensitive) != 0)
-                throw std::runtime_error("The server has changed the encoding of the file");
+                throw std::runtime_error("The server sent the file in an unexpected encoding");
             const QByteArray piece = reply->readAll();
             start += piece.left(100 - start.size());
             if (!limits.takes_web_page && is_web_page(*reply, start))
@@ -145,7 +145,7 @@ static QByteArray download_to_memory(const QUrl &url, const Limits &limits, cons
     QByteArray body = "";
     const bool complete = download(url, limits, progress, [&](const QByteArray &piece) {
         if (piece.size() > size_limit - body.size())
-            throw std::runtime_error("The file is too long");
+            throw std::runtime_error("The file is too large");
         body += piece;
     });
     return complete ? body : QByteArray();

@@ -23,7 +23,8 @@ std::int16_t number(const QString &text) {
     bool ok = false;
     const std::int16_t value = text.trimmed().toShort(&ok, 10);
     if (!ok)
-        throw std::invalid_argument('"' + text.trimmed().toStdString() + "\" is not a whole number of 16 bits");
+        throw std::invalid_argument('"' + text.trimmed().toStdString() +
+                                    "\" is not a whole number from -32768 to 32767");
     return value;
 }
 

@@ -63,9 +63,9 @@ void DeviceTabs::take_turn() {
     QElapsedTimer elapsed;
     elapsed.start();
     while (elapsed.elapsed() < TURN_MS) {
-        if (!leaving_.empty()) { // first, since the same devices may be queued again
-            delete leaving_.front();
-            leaving_.pop_front();
+        if (!removed_tabs_.empty()) { // first, since the same devices may be queued again
+            delete removed_tabs_.front();
+            removed_tabs_.pop_front();
         } else if (!waiting_.empty() && !held_) {
             const auto [identity, type] = waiting_.front();
             waiting_.pop_front();
@@ -232,7 +232,7 @@ void DeviceTabs::reset_view() {
     for (int i = 0; i < tab_widget_->count(); ++i) // hidden first, since each removal lays out the visible tabs
         tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);
     for (const auto &info : inventory().get_device_infos())
-        leaving_.emplace_back(take_device(info->uid));
+        removed_tabs_.emplace_back(take_device(info->uid));
     turn_.start();
 }
 

@@ -58,7 +58,7 @@ private:
     IPConnection &ipcon_;
     const PluginManager plugin_manager_;
     std::deque<std::pair<Identity, int>> waiting_;
-    std::deque<QPointer<TabWindow>> leaving_; // tabs of removed devices, to be deleted
+    std::deque<QPointer<TabWindow>> removed_tabs_; // to be deleted
     QTimer turn_;
     std::set<QString> announced_; // UIDs that were enumerated since the connection was last established
     QTimer replacement_;

@@ -23,7 +23,7 @@ DeviceTree::DeviceTree()
     : VersionTree({{"Name", 280, 40}, {"UID", 70, 10}, {"Position", 90, 13}, {"FW Version", 105, 15}}),
       no_device_(
           new QLabel("<h3>No device has answered.</h3>Is one plugged in? Is this the port of Quorb Daemon? Does it "
-                     "ask for a secret?")) {
+                     "require authentication?")) {
     setObjectName("tree_devices");
     setAccessibleName("Devices");
 
@@ -32,9 +32,9 @@ DeviceTree::DeviceTree()
     no_device_->setWordWrap(true);
     no_device_->setForegroundRole(QPalette::PlaceholderText);
     (new QVBoxLayout(viewport()))->addWidget(no_device_);
-    patience_.setSingleShot(true);
-    patience_.setInterval(2000);
-    connect(&patience_, &QTimer::timeout, this, [this] { show_reasons(true); });
+    reasons_timer_.setSingleShot(true);
+    reasons_timer_.setInterval(2000);
+    connect(&reasons_timer_, &QTimer::timeout, this, [this] { show_reasons(true); });
     show_reasons(false);
 
     refresh_timer_.setInterval(100);
@@ -61,17 +61,17 @@ void DeviceTree::update_tree_view() {
 void DeviceTree::showEvent(QShowEvent *event) {
     VersionTree::showEvent(event);
     show_reasons(false);
-    patience_.stop();
+    reasons_timer_.stop();
     wait_for_devices();
 }
 
 void DeviceTree::wait_for_devices() {
     const bool is_empty = model()->rowCount() == 0;
     if (!is_empty) {
-        patience_.stop();
+        reasons_timer_.stop();
         show_reasons(false);
-    } else if (no_device_->isHidden() && !patience_.isActive()) {
-        patience_.start();
+    } else if (no_device_->isHidden() && !reasons_timer_.isActive()) {
+        reasons_timer_.start();
     }
 }
 

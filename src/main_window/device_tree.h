@@ -32,7 +32,7 @@ private:
     void append(QStandardItem *parent, QStandardItem *name, QStringList texts, bool has_update, const QString &latest);
     void item_activated(const QModelIndex &index);
 
-    QTimer refresh_timer_, patience_;
+    QTimer refresh_timer_, reasons_timer_;
     QLabel *const no_device_;
     bool any_update_ = false;
 };

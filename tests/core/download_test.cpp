@@ -148,7 +148,7 @@ TEST(Download, LimitsSizeAndTimeOfSmallFiles) {
     const Server endless("HTTP/1.1 200 OK\r\n\r\n" + QByteArray(5'000'000, 'x'));
     const Outcome outcome = run([&] { return download_small_file(endless.url("localhost")); });
     ASSERT_TRUE(outcome.failure);
-    EXPECT_STREQ(outcome.failure_as<std::runtime_error>()->what(), "The file is too long");
+    EXPECT_STREQ(outcome.failure_as<std::runtime_error>()->what(), "The file is too large");
 }
 
 TEST(Download, DistinguishesErrorStatusUnreachableServerAndTimeOut) {
