@@ -30,7 +30,7 @@ private:
     std::vector<std::pair<QString, QString>> entries_;
 };
 
-// The same with sections: "[Settings]".
+// Key-value pairs in sections such as "[Settings]".
 class ConfigText {
 public:
     // Returns nullopt if a line can't be parsed, or if a section or one of its keys occurs twice.
