@@ -16,8 +16,8 @@ bool check_kinds() {
     for (const auto &[kind, equip] : behaviours()) {
         if (!kind.empty() &&
             std::ranges::find(device_classes(), kind, &DeviceClass::url_part) == device_classes().end())
-            throw std::logic_error("simulator/devices/ has a stand-in for \"" + kind +
-                                   "\", which is no url_part of a kind");
+            throw std::logic_error("simulator/devices/ has a behaviour for \"" + kind +
+                                   "\", but no device kind has this url_part");
     }
     return true;
 }

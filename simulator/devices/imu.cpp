@@ -36,7 +36,7 @@ public:
             device.set("get_calibration", FACTORY_CALIBRATION[type], type);
     }
 
-    // In units of the device: after calibration, 1000 mg, a field of 500 and 45 °/s read 1000, 500 and 647.
+    // In units of the device: after calibration, 1000 mg, 50 µT and 45 °/s are reported as 1000, 500 and 647.
     json get_acceleration() const {
         const Motion motion = get_motion();
         Vector down;

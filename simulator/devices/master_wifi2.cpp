@@ -25,7 +25,7 @@ void add_addresses(json &status, const std::string &prefix, const json &configur
     status[prefix + "gateway"] = is_static ? configuration["gateway"] : lease.gateway;
 }
 
-// From this version on, the firmware only reports whether there is a password.
+// From the version since on, the firmware only reports whether there is a password.
 void hide_password(SimulatedDevice &device, const std::string &getter, const json &since) {
     device.answer(getter, [&device, getter, since]() -> json {
         const json password = device.get(getter);

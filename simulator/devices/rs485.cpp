@@ -47,7 +47,7 @@ void respond(SimulatedDevice &master, const std::string &function, int request_i
     master.callback(callback_name("master", function, "response"), response);
 }
 
-// Name of the timer that runs while a master waits. The slave knows the request by the same request_id.
+// Returns the name of the timer that runs while a master waits for the answer. The slave uses the same request_id.
 std::string waiting_for(const std::string &function, int request_id) {
     return function + std::to_string(request_id);
 }

@@ -2,8 +2,8 @@
 
 #include "simulator/behaviour.h"
 
-// A scale with a changing load. When it is calibrated with 0 g, the user has emptied it; then the known weight is put
-// on it and stays there.
+// A scale with a changing load. Calibrating it with 0 g sets the zero point of the empty scale. After that, a known
+// weight lies on it, for the second step of the calibration, and stays there.
 inline void equip_scale(SimulatedDevice &device) {
     struct Scale {
         double zero = 0, grams_per_unit = 1, tare = 0;
