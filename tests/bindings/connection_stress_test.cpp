@@ -80,7 +80,7 @@ TEST(ConnectionStress, EveryThreadGetsItsOwnAnswers) {
     EXPECT_EQ(callbacks, last);
 }
 
-TEST(ConnectionStress, PeersAndConnectionsComeAndGo) {
+TEST(ConnectionStress, ConnectsAndDisconnectsDuringRequests) {
     BusyPeer peer(20);
     IPConnection connection(ConnectionTiming{.pause = 0ms});
     connection.set_timeout(0.001); // short, because a lost connection doesn't wake pending calls
@@ -114,7 +114,7 @@ TEST(ConnectionStress, PeersAndConnectionsComeAndGo) {
 }
 
 // The last copy of a device is destroyed while the callback thread handles a refusal to identify it.
-TEST(ConnectionStress, DevicesDieWhileTheyAreIdentified) {
+TEST(ConnectionStress, DevicesAreDestroyedWhileBeingIdentified) {
     ScriptedPeer peer;
     IPConnection connection;
     connection.set_timeout(3600);
@@ -132,7 +132,7 @@ TEST(ConnectionStress, DevicesDieWhileTheyAreIdentified) {
     connection.disconnect();
 }
 
-TEST(ConnectionStress, ConnectionsDieAtAnyMoment) {
+TEST(ConnectionStress, ConnectionsAreDestroyedAtAnyMoment) {
     BusyPeer peer(1'000'000);
     std::minstd_rand random;
     for (int i = 0; i < 100; ++i) {

@@ -62,7 +62,7 @@ TEST_F(ConnectionTest, WrongAnswersThrow) {
     }
 }
 
-TEST_F(ConnectionTest, OnlyTheRightAnswerIsTaken) {
+TEST_F(ConnectionTest, IgnoresAnswersToOtherRequests) {
     QuorbletUnknown device("2f", *connection), other("2g", *connection);
     auto session = connect();
 
@@ -134,7 +134,7 @@ TEST_F(ConnectionTest, Authentication) {
 }
 
 // If the connection is closed, authenticate() fails at once, and reports whether the secret was refused.
-TEST_F(ConnectionTest, AHandshakeEndsWithItsConnection) {
+TEST_F(ConnectionTest, AuthenticationFailsWhenTheConnectionIsLost) {
     connection->set_timeout(3600);
     auto session = connect();
     for (bool knows_secret : {true, false}) {
@@ -166,7 +166,7 @@ TEST_F(ConnectionTest, AHandshakeEndsWithItsConnection) {
 
 // Callbacks
 
-TEST_F(ConnectionTest, CallbacksArriveWholeHoweverTheStreamIsCut) {
+TEST_F(ConnectionTest, CallbacksMayArriveInPieces) {
     QuorbletColorV2 device("2f", *connection);
     Inbox<uint32_t> values;
     device.register_callback(QuorbletColorV2::CALLBACK_ILLUMINANCE, [&](uint32_t value) { values.put(value); });
@@ -190,7 +190,7 @@ TEST_F(ConnectionTest, CallbacksArriveWholeHoweverTheStreamIsCut) {
     EXPECT_EQ(values.take(), 2u);
 }
 
-TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
+TEST_F(ConnectionTest, ASilentDeviceDoesNotDelayCallbacksOfOthers) {
     connection->set_timeout(3600);
     Inbox<std::pair<std::string, uint32_t>> values;
     std::vector<QuorbletColorV2> devices{{"2f", *connection}, {"2g", *connection}};
@@ -217,7 +217,7 @@ TEST_F(ConnectionTest, ASilentDeviceHoldsUpNobodyElse) {
     EXPECT_EQ(events.take(), DISCONNECTED);
 }
 
-TEST_F(ConnectionTest, AFloodOfCallbacksWaitsInThePeerAndNoneIsLost) {
+TEST_F(ConnectionTest, AFullCallbackQueueSlowsThePeerDown) {
     static constexpr int LIMIT = 5000; // in thousands of callbacks; all would fit into memory
     Inbox<int> started, go_on;
     std::atomic<int> sent = 0, taken = 0;
@@ -292,7 +292,7 @@ TEST_F(ConnectionTest, AHandlerMayRemoveItselfAndItsDevice) {
     EXPECT_EQ(events.take(), DISCONNECTED);
 }
 
-TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
+TEST_F(ConnectionTest, ClearingCallbacksWaitsForARunningHandler) {
     QuorbletColorV2 color("2f", *connection);
     auto session = connect();
     Inbox<int> started, go_on;
@@ -320,7 +320,7 @@ TEST_F(ConnectionTest, ClearedCallbacksAreOver) {
     EXPECT_EQ(started.take(), 2);
 }
 
-TEST_F(ConnectionTest, ItsThreadsHaveNames) {
+TEST_F(ConnectionTest, ThreadsHaveNames) {
     auto session = connect();
     std::set<std::string> missing = {"Callback-Proces", "Disconnect-Prob", "Quorbd-Receiver"};
     for (int i = 0; i < 1000 && !missing.empty(); ++i, std::this_thread::sleep_for(5ms)) { // until all have started
@@ -336,7 +336,7 @@ TEST_F(ConnectionTest, ItsThreadsHaveNames) {
 
 // Losing the peer and reconnecting
 
-TEST_F(ConnectionTest, ReconnectsAfterALossAndDevicesGoOn) {
+TEST_F(ConnectionTest, DevicesKeepWorkingAfterAReconnect) {
     QuorbletColorV2 device("2f", *connection);
     auto session = connect();
     auto get = [&] { return in_background([&] { return device.get_illuminance(); }); };
@@ -406,14 +406,14 @@ TEST_F(ConnectionTest, SaysWhatIsWrongWithAnAddress) {
               "Could not connect to no host:4223: Host not found");
 }
 
-TEST_F(ConnectionTest, OneOfTwoConnectsFindsTheOther) {
+TEST_F(ConnectionTest, OnlyOneOfTwoSimultaneousConnectsSucceeds) {
     auto connect = [&] { return message_of([&] { connection->connect("127.0.0.1", peer->port()); }); };
     auto first = in_background(connect), second = in_background(connect);
     std::string expected = "Already connected to 127.0.0.1:" + std::to_string(peer->port()) + " (-7)";
     EXPECT_THAT(std::pair(first.get(), second.get()), AnyOf(std::pair("", expected), std::pair(expected, "")));
 }
 
-TEST_F(ConnectionTest, DisconnectEndsTheSearchForALostHostAtOnce) {
+TEST_F(ConnectionTest, DisconnectCancelsReconnecting) {
     auto session = connect();
     lose_host(session);
     connection->disconnect();
@@ -431,14 +431,14 @@ TEST_F(ConnectionTest, DisconnectCancelsConnect) {
     EXPECT_TRUE(events.empty());
 }
 
-TEST_F(ConnectionTest, SwitchingAutoReconnectOffEndsTheSearch) {
+TEST_F(ConnectionTest, SwitchingAutoReconnectOffCancelsReconnecting) {
     auto session = connect();
     lose_host(session);
     connection->set_auto_reconnect(false);
     EXPECT_EQ(connection->get_connection_state(), IPConnection::CONNECTION_STATE_DISCONNECTED);
 }
 
-TEST_F(ConnectionTest, ConnectTakesTheSearchOver) {
+TEST_F(ConnectionTest, ConnectReplacesReconnecting) {
     auto session = connect();
     lose_host(session);
     peer = std::make_unique<ScriptedPeer>();
@@ -492,7 +492,7 @@ struct StalledPeerTest : ConnectionTest {
     std::atomic<int> written = 0;
 };
 
-TEST_F(StalledPeerTest, DisconnectFreesTheWriter) {
+TEST_F(StalledPeerTest, DisconnectEndsABlockedWrite) {
     auto session = connect();
     auto writer = write_without_end();
     wait_until_stalled();
@@ -500,7 +500,7 @@ TEST_F(StalledPeerTest, DisconnectFreesTheWriter) {
     EXPECT_EQ(writer.get(), Error::NOT_CONNECTED);
 }
 
-TEST_F(StalledPeerTest, AWriterWithoutEndHoldsUpNobodyElse) {
+TEST_F(StalledPeerTest, ABlockedWriteDoesNotDelayOtherThreads) {
     auto session = connect();
     auto writer = write_without_end();
     wait_until_stalled();
@@ -535,7 +535,7 @@ struct BrokenLineTest : ConnectionTest {
     BrokenLineTest() : ConnectionTest(20ms, 100ms) {}
 };
 
-TEST_F(BrokenLineTest, IsALossAndWhatWasSentNeverArrives) {
+TEST_F(BrokenLineTest, ReconnectsAndDropsUnacknowledgedRequests) {
     auto session = connect();
     session.break_line(true);
     QuorbletUnknown("2f", *connection).set_status_led_config(0);

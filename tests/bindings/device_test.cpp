@@ -31,7 +31,7 @@ TEST_F(DeviceTest, UIDTexts) {
     EXPECT_EQ(refusal("ZZZZZZZZZZZZ"), "UID \"ZZZZZZZZZZZZ\" is too big (-13)");
 }
 
-TEST_F(DeviceTest, AnotherKindOfDeviceIsRefusedForGood) {
+TEST_F(DeviceTest, RequestsToAnotherKindOfDeviceThrow) {
     QuorbletColorV2 device("2f", *connection);
     auto session = connect();
     auto message = in_background([&] { return message_of([&] { device.get_illuminance(); }); });
@@ -117,7 +117,7 @@ TEST_F(DeviceTest, CallsAreServedInTurn) {
     poller.get();
 }
 
-TEST(FairMutex, WhoGoesFirstTakesEverySecondTurn) {
+TEST(FairMutex, ThreadsThatGoFirstGetEverySecondTurn) {
     FairMutex mutex;
     std::string turns;
     std::vector<std::future<void>> threads;

@@ -78,7 +78,7 @@ TEST(SimulatorProgram, OffersUpdatesForItsDevices) {
     program.waitForFinished();
 }
 
-TEST(SimulatorProgram, TellsWhichKindsThereAre) {
+TEST(SimulatorProgram, ListsAllKinds) {
     for (const char *argument : {"--help", "no_such_kind"}) {
         QProcess program;
         program.setProcessChannelMode(QProcess::MergedChannels);

@@ -143,7 +143,7 @@ TEST_F(SimulatorTest, ClientsReadWhatTestsSetAndTestsReadWhatClientsDo) {
     EXPECT_EQ(error_of([&] { QuorbletColorV2("xyz", connection).get_light(); }), Error::WRONG_DEVICE_TYPE);
 }
 
-TEST_F(SimulatorTest, DevicesComeAndGoWithWhatIsPluggedIntoThem) {
+TEST_F(SimulatorTest, BoardsRestartAndDisappearWithTheirModules) {
     Inbox<Announcement> others;
     IPConnection other;
     other.register_callback(IPConnection::CALLBACK_ENUMERATE,
