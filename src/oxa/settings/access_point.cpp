@@ -390,7 +390,11 @@ void OXATabSettingsAP::save() {
         this, TITLE,
         "Some of the board's access point settings could not be read. Saving replaces them with the values shown here. "
         "Continue?",
-        [this] { apply(); }, QMessageBox::Yes | QMessageBox::No);
+        [this] {
+            if (!is_working())
+                apply();
+        },
+        QMessageBox::Yes | QMessageBox::No);
 }
 
 void OXATabSettingsAP::apply() {
