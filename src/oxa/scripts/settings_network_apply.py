@@ -57,11 +57,11 @@ continue_in_background()
 old_settings = {}
 if all(os.path.exists(path + '.new') for path in SETTINGS):
     for path in SETTINGS:
-        if os.path.exists(path):
-            with open(path, 'rb') as settings_file:
-                old_settings[path] = settings_file.read()
-        replace_file(path, 0o500)
+        with open(path, 'rb') as settings_file:
+            old_settings[path] = settings_file.read()
 try:
+    for path in old_settings:
+        replace_file(path, 0o500)
     connect(*arguments[:3])
 except Exception:
     restore(old_settings)
