@@ -24,7 +24,7 @@ def read_text(path):
 def check_texts(texts):
     for text in texts:
         if re.search(u'[\x00-\x1f\x7f-\x9f]', text):
-            raise ValueError('A setting holds control characters')
+            raise ValueError('Settings must not contain control characters')
 
 
 def check_interface(name):

@@ -147,10 +147,10 @@ def check(settings):
     check_texts([settings['ssid'], settings['wpa_key']])
     check_interface(settings['interface'])
     if not re.match(r'[A-Za-z0-9.-]+\Z', settings['domain']):
-        fail(1, 'domain may contain letters, digits, "-" and "." only')
+        fail(1, 'domain may only contain letters, digits, "-" and "."')
     for key in ['interface_ip', 'interface_mask', 'dhcp_start', 'dhcp_end', 'dhcp_mask']:
         if not re.match(r'[0-9]{1,3}(\.[0-9]{1,3}){3}\Z', settings[key]):
-            fail(1, key + ' is no address')
+            fail(1, key + ' is not an address')
     if settings.get('hostapd_driver', '') not in ['', 'driver=nl80211', 'driver=rtl871xdrv']:
         fail(1, 'hostapd_driver is unknown')
 
