@@ -37,10 +37,11 @@ static bool has_usual_size(void *display) {
 // On Wayland, Qt 5 exits at once when the display is lost (even while a device is being flashed), screen readers don't
 // work, and GNOME's file dialogs disappear behind the windows. Wayland desktops support X11, too.
 static void prefer_x11() {
-    if (!qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") || qEnvironmentVariableIsEmpty("DISPLAY"))
+    if (qEnvironmentVariableIsEmpty("DISPLAY"))
         return;
     set_default("QT_QPA_PLATFORM", "xcb;wayland");
-    set_default("GDK_BACKEND", "x11,wayland"); // for GTK, which Qt loads on GNOME, and which exits in the same way
+    if (qgetenv("QT_QPA_PLATFORM").startsWith("xcb"))
+        set_default("GDK_BACKEND", "x11,wayland"); // for GTK, which Qt loads on GNOME, and which exits in the same way
 }
 
 void set_up_display() {
