@@ -40,14 +40,12 @@ std::vector<InfoBarEntry> COMCUPluginBase::get_actions() const {
 }
 
 void COMCUPluginBase::activate() {
-    active_ = true;
     cbe_bootloader_mode_->set_period(1000);
 }
 
 void COMCUPluginBase::deactivate() {
-    active_ = false;
     cbe_bootloader_mode_->set_period(0);
-    set_firmware_running(false);
+    set_started(false);
 }
 
 void COMCUPluginBase::cb_bootloader_mode(int mode) {
@@ -55,16 +53,16 @@ void COMCUPluginBase::cb_bootloader_mode(int mode) {
     const bool in_firmware = mode == CoprocessorDevice::BOOTLOADER_MODE_FIRMWARE;
     if (!in_firmware && mode != CoprocessorDevice::BOOTLOADER_MODE_BOOTLOADER)
         return;
-    set_firmware_running(in_firmware && active_);
+    set_started(in_firmware);
     setVisible(in_firmware);
     if (widget_bootloader)
         widget_bootloader->setVisible(!in_firmware);
 }
 
-void COMCUPluginBase::set_firmware_running(bool running) {
-    if (std::exchange(firmware_running_, running) == running)
+void COMCUPluginBase::set_started(bool started) {
+    if (started == is_started())
         return;
-    if (running) {
+    if (started) {
         status_led_.read();
         run_start();
     } else {

@@ -24,15 +24,13 @@ protected:
 
 private:
     void cb_bootloader_mode(int mode);
-    void set_firmware_running(bool running);
+    void set_started(bool started);
     void remove_and_reset();
 
     const CoprocessorDevice comcu_device_;
     Choice status_led_;
     QAction *action_reset_;
     CallbackEmulator *cbe_bootloader_mode_;
-    bool active_ = false;           // the main window wants the tab to run
-    bool firmware_running_ = false; // the tab has been started
 };
 
 class COMCUBootloader : public QWidget {
