@@ -260,7 +260,7 @@ TEST(CANTab, KeepsTheNewestFramesWhenTheHistoryIsFull) {
     const int kept = history.MAXIMUM_FRAMES / 10 * 9;
     EXPECT_TRUE(bench.wait_for_rows(kept).last().contains("1E 84 80")); // 2,000,000, the newest identifier
     EXPECT_EQ(history.rowCount(), kept);
-    expect_shown(bench.tab, {"The history is full: its oldest frames are gone."});
+    expect_shown(bench.tab, {"The history is full. The oldest frames were removed."});
 }
 
 TEST(CANTab, SavesTheHistoryOrTellsWhyNot) {

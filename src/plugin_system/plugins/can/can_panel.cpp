@@ -72,14 +72,14 @@ QTableView *CANPanel::make_history_view(const std::vector<Column> &columns) {
 }
 
 QLayout *CANPanel::make_history_buttons() {
-    auto *oldest_gone = new QLabel("The history is full: its oldest frames are gone.");
-    oldest_gone->hide();
-    connect(history_, &QAbstractItemModel::rowsRemoved, oldest_gone, &QWidget::show);
-    connect(history_, &QAbstractItemModel::modelReset, oldest_gone, &QWidget::hide);
+    auto *oldest_removed = new QLabel("The history is full. The oldest frames were removed.");
+    oldest_removed->hide();
+    connect(history_, &QAbstractItemModel::rowsRemoved, oldest_removed, &QWidget::show);
+    connect(history_, &QAbstractItemModel::modelReset, oldest_removed, &QWidget::hide);
     connect(save_history_, &QPushButton::clicked, this, &CANPanel::save_history);
 
     auto *row = new QHBoxLayout;
-    row->addWidget(oldest_gone);
+    row->addWidget(oldest_removed);
     row->addStretch();
     row->addWidget(button("Clear History", [this] { history_->clear(); }).widget);
     row->addWidget(save_history_);

@@ -49,7 +49,7 @@ SamplingPoints sample_interpolate(const std::vector<SamplePoint> &points) {
         knots.push_back({double(analog_value), double(distance)});
     NaturalSpline spline;
     if (!spline.set_points(knots))
-        throw std::invalid_argument("There must be at least three sample points, listed by rising analog value");
+        throw std::invalid_argument("There must be at least three sample points, sorted by ascending analog value");
 
     const auto [farthest, lowest_value] = points.front();
     const auto [nearest, highest_value] = points.back();
