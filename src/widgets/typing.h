@@ -8,5 +8,6 @@
 // nothing reads it. QLineEdit::isModified() marks such a text; follow_typing() resets it when editing ends.
 void follow_typing(QAbstractSpinBox *spin);
 bool is_typed(const QAbstractSpinBox *spin);
-// Returns a function that restores the typed text: new limits would replace a first digit that is out of range.
+// Returns a function that restores the typed text after the limits have changed: Qt replaces digits that are out of
+// range, although more may follow.
 std::function<void()> keep_typed(QAbstractSpinBox *spin);

@@ -8,10 +8,10 @@
 // since the user didn't request it.
 class InfoBarSetting {
 public:
-    explicit InfoBarSetting(PluginBase &tab) : tab_(tab), present_(tab) {}
+    explicit InfoBarSetting(PluginBase &tab) : tab_(tab), device_value_(tab) {}
 
     template <class G, class R> void read(G getter, R show) {
-        present_.ask(getter, [this, show](auto value) {
+        device_value_.ask(getter, [this, show](auto value) {
             const QScopedValueRollback showing(showing_, true);
             show(value);
         });
@@ -19,12 +19,12 @@ public:
 
     template <class F> void write(F call) {
         if (!showing_)
-            present_.drop(); // a stale answer would undo the choice
+            device_value_.drop(); // a stale answer would undo the choice
         tab_.queue(call, Ignore{}, showing_ ? OnFailure::count : OnFailure::report);
     }
 
 private:
     PluginBase &tab_;
-    Question present_;
+    Question device_value_;
     bool showing_ = false;
 };

@@ -26,7 +26,7 @@ public:
         });
     }
     void drop() { asked_.reset(); }
-    bool is_open() const { return asked_ != nullptr; } // waiting for an answer
+    bool is_pending() const { return asked_ != nullptr; }
 
 private:
     PluginBase &tab_;

@@ -27,7 +27,7 @@ bool SettingsBase::Field::is_being_edited() const {
 }
 
 SettingsBase::SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options)
-    : QObject(&tab), tab_(tab), options_(options), present_(tab), place_(std::move(place)) {
+    : QObject(&tab), tab_(tab), options_(options), device_values_(tab), place_(std::move(place)) {
     connect(&tab, &PluginBase::started, this, [this] {
         // Edits waiting to be saved are kept. Those held back by write_if() are dropped, since nothing shows them.
         if (options_.when == WriteWhen::edited)
@@ -51,7 +51,7 @@ void SettingsBase::add_control(const QString &label, const ValueControl &control
     // A slider reports an unchanged number only when the user presses Enter to repeat a command. Leaving its field
     // unchanged must not move a motor.
     on_change(control, options_.when == WriteWhen::edited ? Report::when_finished : Report::each_step, this,
-              [this, index, is_slider = slider != nullptr] { edited(index, is_slider || unsure_); });
+              [this, index, is_slider = slider != nullptr] { edited(index, is_slider || may_differ_); });
     if (QAbstractSpinBox *spin = spin_of(control)) {
         follow_typing(spin);
         connect(spin, &QAbstractSpinBox::editingFinished, this, [this, index] { edited(index); });
@@ -79,7 +79,7 @@ void SettingsBase::read() {
 }
 
 void SettingsBase::read_regularly() {
-    if (!present_.is_open())
+    if (!device_values_.is_pending())
         read();
 }
 
@@ -92,14 +92,14 @@ void SettingsBase::set_known(bool known) {
 void SettingsBase::forget() {
     if (gathering_.isActive())
         write();
-    present_.drop();
+    device_values_.drop();
     set_unsent(false);
     set_known(false);
 }
 
 void SettingsBase::keep_shown() {
     set_known(true);
-    unsure_ = true;
+    may_differ_ = true;
     for (size_t i = 0; i < fields_.size(); ++i) {
         fields_[i].shown = get_value(fields_[i].control);
         if (fields_[i].shown)
@@ -150,7 +150,7 @@ void SettingsBase::take(WriteBack write_back) {
         for (Field &field : fields_)
             field.shown = get_value(field.control);
     }
-    unsure_ = false;
+    may_differ_ = false;
 
     std::vector<qint64> told(fields_.size());
     for (size_t i = 0; i < told.size(); ++i)
@@ -231,10 +231,10 @@ void SettingsBase::write_in_time() {
 void SettingsBase::write() {
     gathering_.stop();
     set_unsent(false);
-    unsure_ = false;
+    may_differ_ = false;
     queue_write(Writer::user);
     for (SettingsBase *settings : changing_) {
-        if (settings->present_.is_open()) // the pending answer is stale
+        if (settings->device_values_.is_pending()) // the pending answer is stale
             settings->ask();
     }
 }
@@ -249,7 +249,7 @@ QPushButton *SettingsBase::save_button(const QString &text) {
 void SettingsBase::write_ended(bool failed) {
     if (!failed)
         return;
-    unsure_ = true;
+    may_differ_ = true;
     if (options_.when == WriteWhen::saved)
         set_unsent(true);
 }

@@ -84,7 +84,7 @@ protected:
 
     PluginBase &tab_;
     const SettingsOptions options_;
-    Question present_;    // reads the values from the device
+    Question device_values_;
     bool known_ = false;  // the record is valid
     bool unsent_ = false; // edits are held back by options_.when or write_if()
 
@@ -107,8 +107,8 @@ private:
     std::vector<SettingsBase *> changing_{this}; // groups whose values in the device may change with a write
     QPointer<QPushButton> save_button_;
     QTimer gathering_{this};
-    bool unsure_ = false;  // the device may have other values: they can't be read, or the last write failed
-    bool filling_ = false; // changes come from the device, not from the user
+    bool may_differ_ = false; // from the device's values: they can't be read, or the last write failed
+    bool filling_ = false;    // changes come from the device, not from the user
 };
 
 // Controls for values that a device takes in one call. Each is bound to a field of the record that the getter returns:
@@ -119,8 +119,8 @@ private:
 //
 // The controls are disabled until the record has been read, which is retried after a failure. An edit changes its own
 // field and writes the whole record, so values that no control shows, or only rounded, are preserved. Without a change,
-// nothing is written. While a device doesn't answer, newer values replace queued ones. Filling the controls emits their
-// signals and calls the listeners, but writes only what options.write_back says.
+// nothing is written. While a device doesn't answer, newer values replace queued ones, but don't overtake other calls.
+// Filling the controls emits their signals and calls the listeners, but writes only what options.write_back says.
 template <class Record> class SettingsGroup final : public SettingsBase {
 public:
     using Listener = std::function<void(const Record &)>;
@@ -213,7 +213,7 @@ private:
     void ask() override {
         if (!access_.read)
             return keep_shown();
-        present_.ask(access_.read, [this](const Record &record) {
+        device_values_.ask(access_.read, [this](const Record &record) {
             if (unsent_)
                 return;
             record_ = record;

@@ -38,19 +38,19 @@ void ValueDialogButton::ask() {
 
     // The dialog opens before the device has answered. Until then, its number is only valid if the user has set it or
     // has started to.
-    const auto meant = std::make_shared<bool>(false);
-    const auto mean = [meant] { *meant = true; };
+    const auto is_valid = std::make_shared<bool>(false);
+    const auto make_valid = [is_valid] { *is_valid = true; };
     auto *spin = dialog->findChild<QSpinBox *>();
-    connect(dialog, &QInputDialog::intValueChanged, this, mean);
-    connect(spin->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, mean);
-    tab_.read_for(dialog, access_.read, [dialog, spin, meant](int value) {
-        if (std::exchange(*meant, true))
+    connect(dialog, &QInputDialog::intValueChanged, this, make_valid);
+    connect(spin->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, make_valid);
+    tab_.read_for(dialog, access_.read, [dialog, spin, is_valid](int value) {
+        if (std::exchange(*is_valid, true))
             return;
         dialog->setIntValue(value);
         spin->selectAll(); // so that typing replaces the number
     });
-    connect(dialog, &QInputDialog::intValueSelected, this, [this, meant](int value) {
-        if (*meant)
+    connect(dialog, &QInputDialog::intValueSelected, this, [this, is_valid](int value) {
+        if (*is_valid)
             tab_.queue([write = access_.write, value] { write(checked<uint16_t>(value)); }, Ignore{},
                        OnFailure::ignore);
     });

@@ -69,7 +69,7 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     };
     QObject::connect(backlight, &QPushButton::clicked, &tab, [=, &tab, write = display.backlight.write] {
         tab.queue([write, on = backlight->is_on()] { write(on); });
-        if (light->is_open())
+        if (light->is_pending())
             read_backlight();
     });
     const auto read_cursor = [=, read = display.cursor.read] {
@@ -81,7 +81,7 @@ void add_switches(ControlRows &rows, const CharacterDisplay &display) {
     for (SwitchButton *button : {cursor, blink})
         QObject::connect(button, &QPushButton::clicked, &tab, [=, &tab, write = display.cursor.write] {
             tab.queue([write, state = Cursor{cursor->is_on(), blink->is_on()}] { write(state); });
-            if (cursors->is_open())
+            if (cursors->is_pending())
                 read_cursor();
         });
 
