@@ -30,7 +30,7 @@ void CSVWriter::open() {
         row_ = beginning_;
         append_row();
     } catch (const std::system_error &) {
-        row_.clear(); // The disk may be full. The first write() tries again, and throws if that fails.
+        // The disk may be full. The first write() tries again, and throws if that fails.
     }
 }
 
@@ -100,7 +100,8 @@ void CSVWriter::append_row() {
         row_.clear();
         return;
     }
-    row_.erase(0, file_.cut(written) ? std::string::npos : written);
+    const bool is_undone = written == 0 || file_.cut(written);
+    row_.erase(0, is_undone ? std::string::npos : written);
     if (error == ETIMEDOUT)
         fail_without_reader();
     throw std::system_error(error, std::generic_category(), "Could not write to " + file_.path());
