@@ -22,7 +22,8 @@ struct ParentPort {
 
 using ModuleAccess = std::variant<CoprocessorDevice, KVXUnknown, ParentPort>;
 
-// Returns nothing if no tab has a device for the module. module may be null: without firmware, it doesn't answer.
+// Returns nothing if no tab has a device for the module. module may be null, since a module without firmware doesn't
+// answer.
 std::optional<ModuleAccess> get_module_access(const DeviceInfo *module, const DeviceInfo *parent, const QString &port);
 
 // Modules with a processor of their own take archives (".zbin").

@@ -60,7 +60,7 @@ private:
     QSpinBox *spin_port_;
     QCheckBox *check_authentication_;
     SecretRow *secret_;
-    QPersistentModelIndex last_host_; // stores the edited port and secret when another host is selected
+    QPersistentModelIndex last_host_; // gets the edited port and secret when another host is selected
 
     QComboBox *combo_data_time_format_;
     QLineEdit *edit_strftime_;
