@@ -32,7 +32,7 @@ const QString SAVED = "Saved configuration successfully, restarting quorbd.";
 
 } // namespace
 
-TEST_F(Extension, OfTheSecondPositionIsFoundAndSaved) {
+TEST_F(Extension, IsFoundAndSavedAtTheSecondPosition) {
     open_extension(MASTER + "slave_address = 1, 2,42\n");
     ASSERT_EQ(extensions->count(), 1);
     EXPECT_EQ(extensions->tabText(0), "RS485");
@@ -60,7 +60,7 @@ TEST_F(Extension, OfTheSecondPositionIsFoundAndSaved) {
     EXPECT_TRUE(board.wait_for([&] { return board.calls("spawn_process").size() > 1; }));
 }
 
-TEST_F(Extension, RefusesSlavesThatTheBusCannotHave) {
+TEST_F(Extension, RefusesInvalidSlaveAddresses) {
     open_extension(MASTER);
     auto *slaves = find<QLineEdit>("edit_slave_addresses");
     const QString no_list =
@@ -85,7 +85,7 @@ TEST_F(Extension, RefusesSlavesThatTheBusCannotHave) {
     EXPECT_EQ(image().substr(102 + 73 * 4, 8), std::string("\7\0\0\0\0\0\0\0", 8));
 }
 
-TEST_F(Extension, ShowsWhatItHoldsAfterTheRestart) {
+TEST_F(Extension, ShowsTheSavedSettingsAfterTheRestart) {
     open_extension(MASTER + "slave_address = 1\n");
     board.set_run("restart_quorbd.sh", {.files = {{"/tmp/extension_position_1.conf", MASTER + "slave_address = 1,2\n"},
                                                   {"/tmp/extension_position_0.conf", "type = 3\n"}}});
@@ -100,7 +100,7 @@ TEST_F(Extension, ShowsWhatItHoldsAfterTheRestart) {
 }
 
 // The daemon's init script ends before the daemon has detected its extensions.
-TEST_F(Extension, WaitsForWhatTheDaemonWritesAfterTheRestart) {
+TEST_F(Extension, WaitsUntilTheDaemonHasDescribedIt) {
     open_extension(MASTER + "slave_address = 1\n");
     board.set_run("restart_quorbd.sh", {});
     find<QPushButton>("save_button")->click();
@@ -111,7 +111,7 @@ TEST_F(Extension, WaitsForWhatTheDaemonWritesAfterTheRestart) {
     EXPECT_TRUE(bench.wait_for([&] { return find<QLineEdit>("edit_slave_addresses")->text() == "1, 2"; }));
 }
 
-TEST_F(Extension, SavesOnlyWhatTheDaemonSupports) {
+TEST_F(Extension, SavesOnlySupportedSettings) {
     open_extension(MASTER);
     auto *save = find<QPushButton>("save_button");
     auto *speed = find<QSpinBox>("spin_speed_baud");
@@ -141,14 +141,14 @@ TEST_F(Extension, CanBeSavedAgainAfterAFailure) {
     EXPECT_EQ(image(), "") << "the daemon would write half of it into the extension";
 }
 
-TEST_F(Extension, KeepsTheAddressOfEthernet) {
+TEST_F(Extension, SavesTheEthernetAddress) {
     open_extension("type = 4\nmac = 40:D8:55:02:A1:3F\n");
     find<QPushButton>("ethernet_save")->click();
     EXPECT_EQ(bench.take_message(), SAVED);
     EXPECT_EQ(image(), std::string("\x80\x00\x40\xD8\x55\x02\xA1\x3F", 8));
 }
 
-TEST_F(Extension, MayBeNoneOrOfAnotherKind) {
+TEST_F(Extension, MayBeMissingOrOfAnotherKind) {
     const struct {
         std::string config;
         QString title; // of the extension's page; empty if there is none

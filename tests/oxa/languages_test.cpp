@@ -6,7 +6,7 @@
 
 using namespace oxa;
 
-TEST(Languages, WhatIsStoredWithAProgramTellsHowItRuns) {
+TEST(Languages, StartModeFollowsFromTheOptions) {
     const ProgramOptions web({{"language", "python"}, {"python.start_mode", "web_interface"}});
     const ProgramOptions unknown_mode({{"language", "java"}, {"java.start_mode", "jar"}});
     const ProgramOptions node({{"language", "javascript"}, {"javascript.flavor", "nodejs"}});
@@ -20,7 +20,7 @@ TEST(Languages, WhatIsStoredWithAProgramTellsHowItRuns) {
         EXPECT_EQ(find_language(language.id), find_language(QString(language.api_name)));
 }
 
-TEST(Languages, TextsForPeople) {
+TEST(Languages, SizesAndIdentifiers) {
     const std::pair<qint64, const char *> SIZES[] = {
         {0, "0 Bytes"}, {1023, "1023 Bytes"}, {1536, "1.5 kiB"}, {1048575, "1024.0 kiB"}, {10485760, "10.0 MiB"}};
     for (const auto &[bytes, text] : SIZES)
@@ -31,7 +31,7 @@ TEST(Languages, TextsForPeople) {
         EXPECT_FALSE(program_identifier_pattern().match(bad).hasMatch()) << bad;
 }
 
-TEST(VersionProbes, ReadWhatTheToolsPrint) {
+TEST(VersionProbes, ParseTheOutputOfTheTools) {
     const struct {
         const char *name;
         ScriptResult result;

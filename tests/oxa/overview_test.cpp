@@ -92,7 +92,7 @@ TEST_F(Overview, ShowsTheLoad) {
     EXPECT_EQ(processes->header()->sortIndicatorSection(), 4);
 }
 
-TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
+TEST_F(Overview, ShowsRatesFromTheSecondUpdateOn) {
     const QString collecting = "Collecting data...";
     std::map<std::string, Traffic> traffic;
     for (int i = 1; i <= 12; ++i)
@@ -121,7 +121,7 @@ TEST_F(Overview, KnowsRatesFromTheSecondLookOn) {
     EXPECT_EQ(rows(interfaces)[2][1], collecting);
 }
 
-TEST_F(Overview, GoesOnAfterAFailure) {
+TEST_F(Overview, ContinuesAfterAFailure) {
     set_overview({});
     open_overview();
     const auto *error = find<QLabel>("label_error");
@@ -134,7 +134,7 @@ TEST_F(Overview, GoesOnAfterAFailure) {
     EXPECT_EQ(rows(processes).size(), 3);
 }
 
-TEST_F(Overview, HoldsNoMoreOfTheBoardAfterAHundredLooks) {
+TEST_F(Overview, ReleasesAllObjectsAfterAHundredUpdates) {
     set_overview({});
     open_overview();
     // The versions are the last thing that the tab itself requests. From then on, it should hold no further references.

@@ -2,7 +2,7 @@
 
 using simulated_oxa::CannedRun;
 
-TEST_F(OxaTab, KnowsImageExtensionsAndSoftwareOfTheBoard) {
+TEST_F(OxaTab, ReadsImageExtensionsAndSoftware) {
     board.write_file("/etc/qn_image_version", "1.14 (full)\n");
     board.write_file("/tmp/extension_position_1.conf", "type = 4\nmac = 40:D8:55:02:A1:00\n");
     board.set_run("update_qn_software_get_installed_versions.py",
@@ -17,7 +17,7 @@ TEST_F(OxaTab, KnowsImageExtensionsAndSoftwareOfTheBoard) {
     EXPECT_EQ(info->quorbv_info->get()->firmware_version_installed, (Version{2, 4, 19}));
 }
 
-TEST_F(OxaTab, SaysWhatIsWrongWithTheImage) {
+TEST_F(OxaTab, ReportsAnUnknownImageVersion) {
     board.write_file("/etc/qn_image_version", "1.14");
     tab = bench.open("oxa");
     const auto *label = find<QLabel>("label_discovering");
@@ -25,7 +25,7 @@ TEST_F(OxaTab, SaysWhatIsWrongWithTheImage) {
     EXPECT_FALSE(find<QTabWidget>("tab_widget")->isVisible());
 }
 
-TEST_F(OxaTab, OffersTheUpdateThatComesFirst) {
+TEST_F(OxaTab, OffersTheFirstNecessaryUpdate) {
     const Version none{0, 0, 0}, old{1, 13, 0}, first{1, 14, 0}, latest{1, 16, 0};
     const Version outdated{2, 0, 0}, current{2, 1, 0};
     const struct {
@@ -70,7 +70,7 @@ TEST_F(OxaTab, OffersTheUpdateThatComesFirst) {
 }
 
 // When the board restarts, its tab is removed, whatever the tab is doing.
-TEST_F(OxaTab, VanishesWhileItIsBusy) {
+TEST_F(OxaTab, CanBeRemovedWhileItIsBusy) {
     board.set_run("overview.py", {.ends = CannedRun::Ends::when_killed});
     board.write_file("/var/log/quorbd.log", std::string(1 << 20, 'a'));
     board.set_read_pause(std::chrono::milliseconds(20));
@@ -95,7 +95,7 @@ TEST_F(OxaTab, ClosesWhenTheBoardHasRestarted) {
     EXPECT_EQ(board.references(), 0);
 }
 
-TEST_F(OxaTab, LeavesNothingBehindOnTheBoard) {
+TEST_F(OxaTab, ReleasesAllObjects) {
     open();
     bench.close("oxa");
     EXPECT_TRUE(board.wait_for([&] { return board.sessions() == 0 && board.references() == 0; }));

@@ -93,7 +93,7 @@ std::vector<std::string> names_in(const simulated_oxa::Board &board, const std::
 
 } // namespace
 
-TEST(ProgramArchives, TellWhatIsInThem) {
+TEST(ProgramArchives, ListTheirPrograms) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.qnrqa");
     write_local(path, pack({{"programs/abc/bin/program.conf", "custom.name = wrong\n"},
@@ -121,7 +121,7 @@ TEST(ProgramArchives, TellWhatIsInThem) {
     EXPECT_EQ(programs[2].options.text("name").size(), 256);
 }
 
-TEST(ProgramArchives, OfAnotherKindAreRefused) {
+TEST(ProgramArchives, AreRefusedIfInvalid) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.qnrqa");
     const Member program{"programs/abc/program.conf", "custom.name = x\n"};
@@ -151,7 +151,7 @@ TEST(ProgramArchives, OfAnotherKindAreRefused) {
     EXPECT_EQ(failure_of([&] { read_program_archive(path); }), "Could not open archive:\n\nDamaged tar archive");
 }
 
-TEST(ListedPrograms, OfABoardThatHasRestarted) {
+TEST(ListedPrograms, EndTheSessionIfTheBoardHasRestarted) {
     BoardClient client;
     EXPECT_EQ(list_programs(client.session).size(), 3);
     client.board.reboot();
@@ -187,7 +187,7 @@ struct Extraction : testing::Test {
 
 } // namespace
 
-TEST_F(Extraction, NeverLeavesItsPlace) {
+TEST_F(Extraction, NeverWritesOutsideItsFolder) {
     const fs::path root = client.board.folder();
     client.board.write_file("/etc/secret", "secret");
     const std::vector<Member> CASES[] = {
@@ -222,7 +222,7 @@ TEST_F(Extraction, NeverLeavesItsPlace) {
 }
 
 // The user owns the parent folder, so one of the user's programs could replace the new folder in time.
-TEST_F(Extraction, NeverEntersWhatAProgramHasPutInItsPlace) {
+TEST_F(Extraction, DetectsASymlinkInPlaceOfItsFolder) {
     const std::string patches = "/usr/lib/python3/dist-packages/board_owners.py";
     client.board.write_file(patches, client.board.read_file(patches) + R"(
 make_directory = os.mkdir
@@ -240,7 +240,7 @@ os.mkdir = mkdir
     EXPECT_FALSE(fs::exists(client.board.folder() / "etc/programs") || fs::exists(job()));
 }
 
-TEST_F(Extraction, KeepsWhatProgramsAreMadeOf) {
+TEST_F(Extraction, KeepsPermissionsAndLinks) {
     const ScriptResult result = extract({VERSION,
                                          {"programs/other/data", "shared"},
                                          {"programs/abc", "", Member::directory, 0700},
@@ -296,7 +296,7 @@ TEST_F(Extraction, IsFinishedOnlyOnce) {
 }
 
 // The first import's reboot has failed, and the third import was cancelled.
-TEST_F(Extraction, LeavesToTheNextBootWhatWaitsForIt) {
+TEST_F(Extraction, KeepsEarlierImportsForTheNextBoot) {
     ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "1"}, {"programs/old/program.conf", "1"}}, {"abc", "old"})
                   .exit_code,
               0);
@@ -401,7 +401,7 @@ struct ProgramArchive : OxaTab {
 
 } // namespace
 
-TEST_F(ProgramArchive, BringsProgramsBack) {
+TEST_F(ProgramArchive, RestoresPrograms) {
     const fs::path all = board.folder() / "home/qn/programs";
     open_page("tab_export");
     start_export();

@@ -272,7 +272,7 @@ TEST_F(ProgramLanguages, HaveTheirCommandsAndOptions) {
     }
 }
 
-TEST_F(ProgramLanguages, AskForWhatTheyNeed) {
+TEST_F(ProgramLanguages, RequireTheirInputs) {
     ProgramPageLanguage *page = open("python", {}, {"b.txt", "A.PY", "sub/c.py"}, {"sub"});
     const auto *file = find<QComboBox>("combo_script_file");
     EXPECT_FALSE(page->isComplete()) << "one of two scripts";
@@ -367,7 +367,7 @@ TEST_F(ProgramLanguages, ChangeProgramsOfTheBoard) {
     EXPECT_EQ(program.info().schedule.start_mode, QuorbOXA::PROGRAM_START_MODE_NEVER);
 }
 
-TEST_F(ProgramLanguages, DelphiNeedsTheBuildSystemOfItsChoice) {
+TEST_F(ProgramLanguages, DelphiRequiresTheSelectedBuildSystem) {
     versions.set("lazbuild", {{"/usr/bin/lazbuild", ""}});
     ProgramPageLanguage *page = open("delphi", {});
     find<QLineEdit>("edit_executable")->setText("x");
@@ -475,7 +475,7 @@ TEST_F(Compiling, RunsTheToolsOfTheBoard) {
     EXPECT_TRUE(TabBench::wait_for([&] { return !find<QPlainTextEdit>("edit_log"); }));
 }
 
-TEST_F(Compiling, OffersWhatTheBuildSystemCan) {
+TEST_F(Compiling, OffersTheActionsOfTheBuildSystem) {
     board.set_run("lazbuild_helper.sh", {.output = "a\n\n\n\nb\n\n"});
     open_dialog("delphi", {{"delphi.compile_from_source", true}, {"delphi.build_system", "lazbuild"}});
     EXPECT_FALSE(find<QPushButton>("button_make")->isVisible());
@@ -484,7 +484,7 @@ TEST_F(Compiling, OffersWhatTheBuildSystemCan) {
     EXPECT_THAT(log(), ElementsAre("Executing lazbuild -B...", "a", "", "b", "...done"));
 }
 
-TEST_F(Compiling, EndsWhenItIsCanceledOrItsPaneIsGone) {
+TEST_F(Compiling, EndsWhenItIsCanceledOrItsPaneIsRemoved) {
     board.set_run("make_helper.sh", {.ends = CannedRun::Ends::when_killed});
     open_dialog("c", {{"c.compile_from_source", true}});
     const auto kills = [&] { return board.calls("kill_process").size(); };
@@ -636,7 +636,7 @@ TEST_F(JavaPrograms, ClassesAreFoundOnTheBoard) {
     EXPECT_EQ(main_class()->currentText(), "my.Own");
 }
 
-TEST_F(JavaPrograms, CanBeTypedWhereTheSearchFails) {
+TEST_F(JavaPrograms, ClassesCanBeTypedIfTheSearchFails) {
     const KnownProgram stored = store("java", {{"java.main_class", "my.Own"}}, {"/usr/bin/java", {}, {}, "."});
     board.set_run("java_main_classes.py", {.exit_code = 3, .errors = "<no>"});
     ProgramPageLanguage *page = open("java", stored);

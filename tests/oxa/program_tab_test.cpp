@@ -114,7 +114,7 @@ void select_rows(QWidget *pane, const char *tree, const QStringList &names) {
 
 } // namespace
 
-TEST_F(ProgramTab, ListsTheProgramsInTheOrderInWhichTheyCame) {
+TEST_F(ProgramTab, ListsProgramsByTheirFirstUpload) {
     open_tab();
     const QStringList expected = {"Greenhouse: Exited", "Türklingel: Killed", "Blink: Stopped"};
     EXPECT_TRUE(TabBench::wait_for([&] { return rows() == expected; })) << rows().join(' ').toStdString();
@@ -131,7 +131,7 @@ TEST_F(ProgramTab, ListsTheProgramsInTheOrderInWhichTheyCame) {
 }
 
 // There are a dozen version scripts. On a slow link, they would delay the program's page.
-TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
+TEST_F(ProgramTab, ReadsVersionsOneByOneAfterTheProgram) {
     board.set_run("gcc_versions.sh", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
     open_tab();
     const auto started = [this] {
@@ -157,7 +157,7 @@ TEST_F(ProgramTab, AsksForVersionsOneByOneOnceTheProgramIsThere) {
     EXPECT_TRUE(shows_version(select("Türklingel")));
 }
 
-TEST_F(ProgramTab, TellsHowTheLastRunWent) {
+TEST_F(ProgramTab, ShowsTheResultOfTheLastRun) {
     open_tab();
     QWidget *pane = select("Blink");
     EXPECT_EQ(text(pane, "label_program_current_state"), "Not running");
@@ -181,7 +181,7 @@ TEST_F(ProgramTab, TellsHowTheLastRunWent) {
     }
 }
 
-TEST_F(ProgramTab, StartsAProgramTalksToItAndEndsIt) {
+TEST_F(ProgramTab, StartsAProgramSendsInputAndEndsIt) {
     open_tab();
     QWidget *pane = select("Türklingel");
     auto *input = pane->findChild<QLineEdit *>("edit_stdin_pipe_input");
@@ -213,7 +213,7 @@ TEST_F(ProgramTab, StartsAProgramTalksToItAndEndsIt) {
     EXPECT_FALSE(input->isEnabled());
 }
 
-TEST_F(ProgramTab, SaysWhyTheBoardRefuses) {
+TEST_F(ProgramTab, ShowsWhyTheBoardRefuses) {
     open_tab();
     QWidget *pane = select("Blink");
     board.fail("start_program", {.error_code = QuorbOXA::ERROR_CODE_NO_MORE_DATA});
@@ -229,7 +229,7 @@ TEST_F(ProgramTab, SaysWhyTheBoardRefuses) {
     EXPECT_EQ(rows().size(), 3);
 }
 
-TEST_F(ProgramTab, DeletesAProgramOnlyWhenToldTwice) {
+TEST_F(ProgramTab, DeletesAProgramOnlyAfterConfirmation) {
     open_tab();
     select("Türklingel");
     click(list, "button_delete");
@@ -373,7 +373,7 @@ TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
     EXPECT_TRUE(TabBench::wait_for([&] { return rows_of(pane, "tree_logs").size() == 2; }));
 }
 
-TEST_F(ProgramTab, ShowsOnlyWhatAWebInterfaceHas) {
+TEST_F(ProgramTab, HidesProcessSettingsOfWebInterfaces) {
     for (const oxa::Program &program : oxa::Program::all(oxa::Session(QuorbOXA("oxa", bench.ipcon)))) {
         if (program.identifier() == "greenhouse")
             program.set_option("python.start_mode", "web_interface");
@@ -395,7 +395,7 @@ TEST_F(ProgramTab, ShowsOnlyWhatAWebInterfaceHas) {
     EXPECT_TRUE(TabBench::wait_for([&] { return kill->isVisible() && kill->isEnabled(); }));
 }
 
-TEST_F(ProgramTab, ShowsWhatIsNotUtf8AndLeavesItAlone) {
+TEST_F(ProgramTab, ShowsInvalidUtf8ButNeverWritesItBack) {
     for (const oxa::Program &program : oxa::Program::all(oxa::Session(QuorbOXA("oxa", bench.ipcon)))) {
         const oxa::Session &session = program.session();
         if (program.identifier() == "blink")
@@ -417,7 +417,7 @@ TEST_F(ProgramTab, ShowsWhatIsNotUtf8AndLeavesItAlone) {
 }
 
 // Otherwise, the next edit would start with the old values.
-TEST_F(ProgramTab, AsksAgainWhenAnAnswerGetsLost) {
+TEST_F(ProgramTab, RetriesAfterALostAnswer) {
     open_tab();
     QWidget *pane = select("Blink");
     click(pane, "button_edit_general");
@@ -428,7 +428,7 @@ TEST_F(ProgramTab, AsksAgainWhenAnAnswerGetsLost) {
     EXPECT_EQ(text(pane, "label_name"), "Lighthouse");
 }
 
-TEST_F(ProgramTab, WizardsChangeAProgramAndBringItsFiles) {
+TEST_F(ProgramTab, EditsAProgramAndUploadsFiles) {
     open_tab();
     QWidget *pane = select("Blink");
     click(pane, "button_edit_general");
@@ -448,7 +448,7 @@ TEST_F(ProgramTab, WizardsChangeAProgramAndBringItsFiles) {
     EXPECT_TRUE(pane->findChild<QPushButton *>("button_edit_general")->isEnabled());
 }
 
-TEST_F(ProgramTab, ListsWhatACancelledUploadHasLeft) {
+TEST_F(ProgramTab, ListsTheFilesAfterACancelledUpload) {
     open_tab();
     QWidget *pane = select("Blink");
     const QTemporaryDir folder;
@@ -492,7 +492,7 @@ TEST_F(ProgramTab, ShowsANewProgramAtOnce) {
     EXPECT_TRUE(TabBench::wait_for([&] { return rows()[3] == "Map: N/A"; }));
 }
 
-TEST_F(ProgramTab, MayCloseInTheMiddleOfAnything) {
+TEST_F(ProgramTab, CanBeClosedAtAnyTime) {
     open_tab();
     QWidget *pane = select("Türklingel");
     click(pane, "button_start_program");

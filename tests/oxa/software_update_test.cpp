@@ -45,7 +45,7 @@ struct SoftwareUpdate : OxaTab {
 
 } // namespace
 
-TEST_F(SoftwareUpdate, InstallsWhatItCanAndTellsTheRest) {
+TEST_F(SoftwareUpdate, InstallsAllItCanAndReportsFailures) {
     publish("2.4.20", {{"shell", "2.1.10"}, {"matlab", "2.2.0"}, {"perl", "2.1.10"}});
     const std::string changes = "2016-06-01: 2.1.10 (0123abc)\n";
     server.put("/tools/quorbv/linux/quorbv_linux_latest.deb", "viewer");
@@ -88,7 +88,7 @@ TEST_F(SoftwareUpdate, InstallsNothingWithoutEveryPackage) {
         EXPECT_EQ(call.arguments.dump().find("bindings_latest"), std::string::npos);
 }
 
-TEST_F(SoftwareUpdate, AnOldImageTakesNoNewViewer) {
+TEST_F(SoftwareUpdate, DoesNotInstallTheViewerOnAnOldImage) {
     board.write_file("/etc/qn_image_version", "1.13 (full)");
     publish("2.4.20", {});
     open_dialog();
@@ -97,7 +97,7 @@ TEST_F(SoftwareUpdate, AnOldImageTakesNoNewViewer) {
     EXPECT_EQ(server.take_requests(), std::vector<std::string>{"/latest_versions.txt"});
 }
 
-TEST_F(SoftwareUpdate, TellsWhyItKnowsNoVersions) {
+TEST_F(SoftwareUpdate, ReportsWhyVersionsAreUnknown) {
     const std::string installed = R"({"quorbv": "2.4.19", "bindings": {"c": "2.1.9"}})";
     const QString of_board = "Error while getting installed versions from the OXA Quorb",
                   of_maker = "Error while getting latest versions from 127.0.0.1. Please make sure that your internet "
@@ -128,7 +128,7 @@ TEST_F(SoftwareUpdate, TellsWhyItKnowsNoVersions) {
     }
 }
 
-TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
+TEST_F(SoftwareUpdate, StartsNoFurtherStepAfterItIsClosed) {
     publish("2.4.19", {{"c", "2.1.10"}, {"shell", "2.1.10"}});
     for (const std::string name : {"c", "shell"})
         server.put("/bindings/" + name + "/quenlo_" + name + "_bindings_latest.zip", "package");
@@ -160,7 +160,7 @@ TEST_F(SoftwareUpdate, NothingFollowsAfterItIsClosed) {
 }
 
 // The scripts run as root, so an invalid package must not change the board.
-TEST(SoftwareUpdateScripts, KeepWhatTheyCannotReplace) {
+TEST(SoftwareUpdateScripts, KeepTheOldVersionIfThePackageIsInvalid) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     for (const std::string tool : {"apt-get", "dpkg", "make", "cpanm", "perl", "find", "cp", "rm", "pip", "gem", "npm"})
@@ -178,7 +178,7 @@ TEST(SoftwareUpdateScripts, KeepWhatTheyCannotReplace) {
     EXPECT_EQ(scripts.execute("update_qn_software_install", {"c", "/tmp"}).exit_code, 1);
 }
 
-TEST(SoftwareUpdateScripts, InstallOneAfterAnother) {
+TEST(SoftwareUpdateScripts, InstallOneAtATime) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     client.board.write_file("/usr/bin/dpkg",
@@ -193,7 +193,7 @@ TEST(SoftwareUpdateScripts, InstallOneAfterAnother) {
     EXPECT_EQ(client.board.read_file("/var/log/calls"), "begin\nend\nbegin\nend\n");
 }
 
-TEST(SoftwareUpdateScripts, AFailedRemovalStopsNoInstallation) {
+TEST(SoftwareUpdateScripts, ContinueAfterAFailedRemoval) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     client.board.write_file("/usr/bin/cpanm", "#!/bin/sh\nexit 1\n", 0755);

@@ -64,7 +64,7 @@ TEST_F(SystemLogs, AreShownAsText) {
     EXPECT_EQ(download(), "Error: Could not open file object: E_DOES_NOT_EXIST (133)");
 }
 
-TEST_F(SystemLogs, AreCutAtTheFront) {
+TEST_F(SystemLogs, AreTruncatedAtTheBeginning) {
     constexpr size_t MAX_LENGTH = 10 << 20;
     std::string log = "\xC3\xA4"; // one character, of which only the second half would be left
     for (int line = 0; log.size() < MAX_LENGTH + 1; ++line)
@@ -76,7 +76,7 @@ TEST_F(SystemLogs, AreCutAtTheFront) {
         << text().left(100).toStdString();
 }
 
-TEST_F(SystemLogs, GoToTheRowThatWasCurrentAndCanBeCancelled) {
+TEST_F(SystemLogs, AreShownWhereTheDownloadWasStarted) {
     board.write_file("/var/log/quorbd.log", std::string(100'000, 'a'));
     board.set_read_pause(std::chrono::milliseconds(10));
     open_logs();
@@ -117,7 +117,7 @@ TEST_F(SystemLogs, AreSaved) {
     EXPECT_TRUE(bench.take_message().startsWith("Could not open "));
 }
 
-TEST_F(SystemLogs, AreSavedAlthoughTheBoardGoesWhileTheUserChoosesAFile) {
+TEST_F(SystemLogs, CanBeSavedThoughTheTabWasRemoved) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("log");
     board.write_file("/var/log/quorbd.log", "what happened");
@@ -128,7 +128,7 @@ TEST_F(SystemLogs, AreSavedAlthoughTheBoardGoesWhileTheUserChoosesAFile) {
     EXPECT_TRUE(bench.wait_for([&] { return QFileInfo(path).size() == 13; }));
 }
 
-TEST_F(SystemLogs, AreWhereTheImageHasThem) {
+TEST_F(SystemLogs, HavePathsThatDependOnTheImage) {
     const std::pair<std::string, std::string> CASES[] = {{"1.9 (full)", "/var/log/openhab/openhab.log"},
                                                          {"1.10 (full)", "/var/log/openhab2/openhab.log"}};
     for (const auto &[image, path] : CASES) {

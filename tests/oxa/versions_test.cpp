@@ -38,7 +38,7 @@ TEST_F(Versions, OfDaemonsAndBindings) {
     EXPECT_EQ(version(14), "2.1.5");
 }
 
-TEST_F(Versions, AreAskedForAgainUntilAllAreKnown) {
+TEST_F(Versions, AreReadAgainUntilAllAreKnown) {
     std::string lines;
     for (int i = 1; i <= 14; ++i)
         lines += std::to_string(i) + '\n';
@@ -81,7 +81,7 @@ TEST_F(Versions, OfALanguagesPackagesAreReadOnce) {
               1);
 }
 
-TEST_F(Versions, OfTheBoardsSoftwareNeedAllChangelogs) {
+TEST_F(Versions, RequireAllChangelogs) {
     for (const char *name : BINDINGS)
         write_changelog(name, "2.1.7:\n");
     write_changelog("ruby", "");
@@ -99,7 +99,7 @@ TEST_F(Versions, OfTheBoardsSoftwareNeedAllChangelogs) {
     EXPECT_EQ(info->quorbv_info->get()->firmware_version_installed, (Version{2, 4, 19}));
 }
 
-TEST_F(Versions, AreNoFailureWhenTheUserDisconnectsMeanwhile) {
+TEST_F(Versions, CauseNoErrorMessageAfterADisconnect) {
     const std::string script = "update_qn_software_get_installed_versions";
     board.set_run(script + ".py", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
     open();

@@ -176,7 +176,7 @@ protected:
 
 } // namespace
 
-TEST_F(ProgramWizards, MakeAProgramOfEveryLanguageThatRuns) {
+TEST_F(ProgramWizards, CreateARunnableProgramInEachLanguage) {
     const std::string tell = "#!/bin/sh\necho \"$0 $*\"\n", make = "#!/bin/sh\n"
                                                                    "echo making \"$*\"\n"
                                                                    "printf '#!/bin/sh\\necho \"hello $*\"\\n' > hello\n"
@@ -252,7 +252,7 @@ TEST_F(ProgramWizards, MakeAProgramOfEveryLanguageThatRuns) {
     }
 }
 
-TEST_F(ProgramWizards, SkipWhatProgramsWithoutAProcessDontNeed) {
+TEST_F(ProgramWizards, SkipPagesForProgramsWithoutAProcess) {
     prepare("a<b", "javascript", {});
     EXPECT_EQ(wizard->currentPage()->subTitle(), "Specify how the JavaScript program [a<b] should be executed.");
     next();
@@ -278,7 +278,7 @@ TEST_F(ProgramWizards, SkipWhatProgramsWithoutAProcessDontNeed) {
     EXPECT_EQ(wizard->currentId(), ProgramWizard::PAGE_SUMMARY);
 }
 
-TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
+TEST_F(ProgramWizards, RemoveAProgramAfterAFailureOrCancellation) {
     const QString script = write_local("x.py", QByteArray(200'000, 'x'));
     prepare("broken", "python", {script});
     go_to(ProgramWizard::PAGE_UPLOAD);
@@ -317,7 +317,7 @@ TEST_F(ProgramWizards, LeaveNothingOfAProgramThatFailsOrIsCancelled) {
     EXPECT_EQ(board.calls("set_custom_program_option_value").size(), options + 1);
 }
 
-TEST_F(ProgramWizards, MakeAProgramThoughAnswersGetLost) {
+TEST_F(ProgramWizards, CreateAProgramThoughAnswersAreLost) {
     bench.ipcon.set_timeout(0.5);
     prepare("patient", "python", {write_local("x.py", "")});
     go_to(ProgramWizard::PAGE_SCHEDULE);
@@ -351,7 +351,7 @@ TEST_F(ProgramWizards, KeepAProgramThatDoesNotCompile) {
     EXPECT_TRUE(may_run("x") && !may_run("Makefile"));
 }
 
-TEST_F(ProgramWizards, AskWhatToDoWithFilesThatThereAre) {
+TEST_F(ProgramWizards, AskWhatToDoWithExistingFiles) {
     const KnownProgram program = read_program("doorbell");
     const std::string bin = PROGRAMS + "doorbell/bin/";
     for (const char *name : {"a", "b", "c", "d"})
@@ -472,7 +472,7 @@ TEST_F(ProgramWizards, LetNoKeyEndATransferByAccident) {
     EXPECT_TRUE(wait_for_log("...error: "));
 }
 
-TEST_F(ProgramWizards, DownloadOnlyIntoTheFolderThatWasChosen) {
+TEST_F(ProgramWizards, DownloadOnlyIntoTheChosenFolder) {
     const KnownProgram program = read_program("doorbell");
     const std::string root = PROGRAMS + "doorbell/";
     board.write_file(root + "bin/a/run", "echo", 0755);
@@ -532,7 +532,7 @@ TEST(ProgramIdentifiers, AreMadeOfNames) {
     EXPECT_EQ(make_identifier("𝄞𝄞𝄞𝄞", {}), "____");
 }
 
-TEST_F(ProgramWizards, CheckWhatIsTyped) {
+TEST_F(ProgramWizards, ValidateAllInputs) {
     identifiers = QStringList{"taken", "unnamed"};
     open<ProgramWizardNew>().show();
     auto *identifier = find<QLineEdit>("edit_identifier");

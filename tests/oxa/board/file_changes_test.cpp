@@ -29,7 +29,7 @@ protected:
 
 } // namespace
 
-TEST_F(FileChanges, ReplaceAFileAsAWhole) {
+TEST_F(FileChanges, ReplaceAFileAtomically) {
     EXPECT_EQ(write("new"), "");
     EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
     EXPECT_EQ(permissions(), 0500);
@@ -40,7 +40,7 @@ TEST_F(FileChanges, ReplaceAFileAsAWhole) {
     EXPECT_EQ(permissions(), 0640);
 }
 
-TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
+TEST_F(FileChanges, KeepTheOldFileAfterAFailure) {
     client.board.write_file("/etc/x.conf", "old");
     client.board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .about = "/etc/x.conf.new"});
     EXPECT_EQ(write("new"), "opening");
@@ -53,7 +53,7 @@ TEST_F(FileChanges, LeaveAFileAsItWasWhenTheyFail) {
 }
 
 // In a folder that others may write to, they could create such a link.
-TEST_F(FileChanges, NeverTouchWhereADraftIsLinkedTo) {
+TEST_F(FileChanges, ReplaceASymlinkAtTheDraftsPath) {
     client.board.write_file("/etc/shadow", "secret", 0640);
     fs::create_symlink("shadow", client.board.folder() / "etc/x.conf.new");
     EXPECT_EQ(write("new"), "");
@@ -64,7 +64,7 @@ TEST_F(FileChanges, NeverTouchWhereADraftIsLinkedTo) {
     EXPECT_EQ(client.board.read_file("/etc/shadow"), "secret");
 }
 
-TEST_F(FileChanges, FollowALinkToTheFileItself) {
+TEST_F(FileChanges, FollowASymlinkAtTheFilesPath) {
     client.board.write_file("/home/qn/checkout/x.conf", "old", 0664);
     fs::create_symlink("../home/qn/checkout/x.conf", client.board.folder() / "etc/x.conf");
     EXPECT_EQ(write("new"), "");
@@ -75,7 +75,7 @@ TEST_F(FileChanges, FollowALinkToTheFileItself) {
 }
 
 // The owner of a folder behind a link can replace this folder at any moment.
-TEST_F(FileChanges, StayInTheFolderThatWasChecked) {
+TEST_F(FileChanges, IgnoreAFolderExchangedMeanwhile) {
     client.board.write_file("/home/qn/checkout/x.conf", "old", 06755);
     client.board.write_file("/root/x.conf", "secret");
     fs::create_symlink("../home/qn/checkout/x.conf", client.board.folder() / "etc/x.conf");
@@ -97,7 +97,7 @@ os.fsync = exchange
         << "no program that runs as its owner";
 }
 
-TEST_F(FileChanges, RemoveWhatThereIs) {
+TEST_F(FileChanges, RemoveManyFilesAndIgnoreMissingOnes) {
     QStringList files{"/tmp/files/none"};
     for (int i = 0; i < 250; ++i) {
         files += QString("/tmp/files/\"ä\" %1").arg(i);

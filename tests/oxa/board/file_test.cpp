@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(BoardFiles, TextsOfAnyLengthGetThereAndBack) {
+TEST_F(BoardFiles, CopyTextsOfAnyLength) {
     for (const int length : {0, 1, 58, 59, 63, 64, 500}) {
         const QString text = QString(length, 'x');
         EXPECT_EQ(text_of(on_board(session, text)), text) << length;
@@ -62,7 +62,7 @@ TEST_F(BoardFiles, TextsOfAnyLengthGetThereAndBack) {
     EXPECT_EQ(readable_text_of(broken), QString(QChar::ReplacementCharacter));
 }
 
-TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
+TEST_F(BoardFiles, CopyDataOfAnyLength) {
     for (const int length : {0, 1, 60, 61, 62, 3000, 3001, 3050, 3051, 7000}) {
         const QByteArray bytes = content(length);
         File::create(session, "/tmp/data", 0640, USER).write(bytes);
@@ -78,7 +78,7 @@ TEST_F(BoardFiles, DataOfAnyLengthGetsThereAndBack) {
     EXPECT_EQ(file.read(100), content(7000).right(10));
 }
 
-TEST_F(BoardFiles, AFullDiskIsNoSuccess) {
+TEST_F(BoardFiles, ReportAFullDisk) {
     client.board.set_free_space(5000);
     EXPECT_THROW(write_draft(session, "/tmp/data", content(7000)), FileError);
     client.board.set_free_space(1 << 20);
@@ -88,7 +88,7 @@ TEST_F(BoardFiles, AFullDiskIsNoSuccess) {
               "Only 6939 of 7000 bytes have arrived");
 }
 
-TEST_F(BoardFiles, ABoardMayTakeLessThanItIsGiven) {
+TEST_F(BoardFiles, ContinueAfterAPartialWrite) {
     std::string taken;
     std::atomic<int> room = 10;
     SimulatedDevice &device = client.board.device();
@@ -107,7 +107,7 @@ TEST_F(BoardFiles, ABoardMayTakeLessThanItIsGiven) {
 }
 
 // The user could edit the incomplete text and write it back.
-TEST_F(BoardFiles, AFileWithAPartLostOnTheWayIsNotRead) {
+TEST_F(BoardFiles, RefuseAnIncompleteRead) {
     client.board.write_file("/tmp/text", "all of it");
     SimulatedDevice &device = client.board.device();
     device.answer("read_file_async", [&](const json &arguments) {
@@ -116,7 +116,7 @@ TEST_F(BoardFiles, AFileWithAPartLostOnTheWayIsNotRead) {
     EXPECT_EQ(failure_of([&] { read_text_file(session, "/tmp/text"); }), "Only 0 of 9 bytes have arrived");
 }
 
-TEST_F(BoardFiles, TextFilesTellWhichStepFailed) {
+TEST_F(BoardFiles, ReportWhichStepFailed) {
     client.board.write_file("/tmp/text", "grün");
     client.board.write_file("/tmp/bytes", "\xff");
     EXPECT_EQ(read_text_file(session, "/tmp/text"), "grün");
@@ -135,7 +135,7 @@ TEST_F(BoardFiles, TextFilesTellWhichStepFailed) {
     EXPECT_EQ(error_of("/tmp/text"), StepAndCode("reading", QuorbOXA::ERROR_CODE_INTERRUPTED));
 }
 
-TEST_F(BoardFiles, FilesAreCopiedBothWays) {
+TEST_F(BoardFiles, UploadAndDownloadFiles) {
     for (const int length : {0, 10'000'001}) {
         std::vector<qint64> up, down;
         write_local(content(length));
@@ -156,7 +156,7 @@ TEST_F(BoardFiles, FilesAreCopiedBothWays) {
 }
 
 // A program may have hundreds of files, and the link may be slow.
-TEST_F(BoardFiles, ASmallFileIsCopiedWithFewQuestions) {
+TEST_F(BoardFiles, CopyASmallFileWithFewRequests) {
     const auto count = [&] {
         return std::ranges::count_if(client.board.calls(),
                                      [](const auto &call) { return call.function != "release_object_unchecked"; });
@@ -169,7 +169,7 @@ TEST_F(BoardFiles, ASmallFileIsCopiedWithFewQuestions) {
     EXPECT_LE(count() - before, 8);
 }
 
-TEST_F(BoardFiles, AFailedCopySaysWhereAndLeavesTheOldFile) {
+TEST_F(BoardFiles, KeepTheOldFileAfterAFailedCopy) {
     write_local("old");
     const QString missing = folder.path() + "/missing";
     client.board.write_file("/tmp/data", std::string(300'000, 'x'));
@@ -194,7 +194,7 @@ TEST_F(BoardFiles, AFailedCopySaysWhereAndLeavesTheOldFile) {
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("file"));
 }
 
-TEST_F(BoardFiles, AStoppedDownloadLeavesNothingOfItself) {
+TEST_F(BoardFiles, LeaveNoPartOfAStoppedDownload) {
     write_local("old");
     client.board.write_file("/tmp/data", std::string(1'000'000, 'x'));
     client.board.set_read_pause(1ms);
@@ -215,7 +215,7 @@ TEST_F(BoardFiles, AStoppedDownloadLeavesNothingOfItself) {
     EXPECT_LT(client.board.calls("read_file_async").size(), 300);
 }
 
-TEST_F(BoardFiles, ListsAndMakesDirectories) {
+TEST_F(BoardFiles, ListAndCreateDirectories) {
     create_directory(session, "/home/qn/a/b", 0755, USER);
     client.board.write_file("/home/qn/a/file", "");
     client.connection.set_timeout(0.5);
@@ -229,7 +229,7 @@ TEST_F(BoardFiles, ListsAndMakesDirectories) {
               "Could not open directory object: E_DOES_NOT_EXIST (133)");
 }
 
-TEST_F(BoardFiles, PipesTellWhenThereIsSomethingToRead) {
+TEST_F(BoardFiles, ReportWhenAPipeIsReadable) {
     const File pipe(session.get("", &QuorbOXA::create_pipe, 3, 0));
     EXPECT_EQ(pipe.info().type, QuorbOXA::FILE_TYPE_PIPE);
     EXPECT_EQ(pipe.read(100), "");

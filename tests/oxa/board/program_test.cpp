@@ -34,7 +34,7 @@ TEST_F(Programs, AreListed) {
     EXPECT_THAT(names, UnorderedElementsAre("blink: c", "doorbell: shell", "greenhouse: python"));
 }
 
-TEST_F(Programs, KeepWhatTheyAreGiven) {
+TEST_F(Programs, StoreTheirSettings) {
     const Program program = Program::define(session, "abc");
     program.set_command({"./run", {"-a", "größer"}, {"X=1"}, "sub"});
     program.set_redirections({QuorbOXA::PROGRAM_STDIO_REDIRECTION_PIPE},
@@ -72,7 +72,7 @@ TEST_F(Programs, KeepWhatTheyAreGiven) {
     EXPECT_EQ(Program::all(session).size(), 3);
 }
 
-TEST(ProgramOptions, FallBackOnWhatTheyCantRead) {
+TEST(ProgramOptions, ReturnTheFallbackForInvalidValues) {
     const ProgramOptions options({{"number", "12"},
                                   {"yes", "true"},
                                   {"no", "false"},
@@ -91,7 +91,7 @@ TEST(ProgramOptions, FallBackOnWhatTheyCantRead) {
     EXPECT_EQ(options.texts("negative", fallback), QStringList());
 }
 
-TEST_F(Programs, RunAndTellOfIt) {
+TEST_F(Programs, ReportTheirRuns) {
     const Program program = Program::define(session, "abc");
     program.set_command({"run", {}, {}, "."});
     client.board.set_run("run", {.exit_code = 3});
@@ -111,7 +111,7 @@ TEST_F(Programs, RunAndTellOfIt) {
     EXPECT_EQ(std::tuple(end.state, end.exit_code), std::tuple(QuorbOXA::PROCESS_STATE_EXITED, 3));
 }
 
-TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
+TEST_F(Programs, HaveProcessesToInspectAndKill) {
     client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
     const File null = File::open(session, "/dev/null");
     const Process process = Process::start(session, {"/bin/run", {"a"}, {"X=1"}}, USER, {null, null, null});
@@ -132,7 +132,7 @@ TEST_F(Programs, AreProcessesThatCanBeLookedAt) {
 }
 
 // Whichever request loses its answer, everything is done, and done only once.
-TEST(ProgramsOnASlowBoard, LoseNothing) {
+TEST(ProgramsOnASlowBoard, AreChangedOnceThoughAnswersAreLost) {
     const auto work = [](BoardClient &client) {
         client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
         const Program program = Program::define(client.session, "abc");
@@ -171,7 +171,7 @@ TEST(ProgramsOnASlowBoard, LoseNothing) {
 }
 
 // The process may already be saving its data, for example after a click on "Exit".
-TEST(ProgramsOnASlowBoard, GetASignalOnlyOnce) {
+TEST(ProgramsOnASlowBoard, ReceiveASignalOnlyOnce) {
     BoardClient client;
     client.board.set_run("run", {.ends = CannedRun::Ends::when_killed});
     const File null = File::open(client.session, "/dev/null");
@@ -183,7 +183,7 @@ TEST(ProgramsOnASlowBoard, GetASignalOnlyOnce) {
     EXPECT_EQ(client.board.calls("kill_process").size(), 1);
 }
 
-TEST(ProgramsOnASlowBoard, AreNotTakenForNewOnes) {
+TEST(ProgramsOnASlowBoard, AreNotMistakenForNewOnes) {
     BoardClient client;
     client.connection.set_timeout(0.2);
     client.board.fail("define_program", {.no_answer = true});

@@ -42,7 +42,7 @@ protected:
 
 } // namespace
 
-TEST_F(Scripts, RunAsTheyShould) {
+TEST_F(Scripts, RunWithArgumentsAndOptions) {
     client.board.set_run(FILE_NAME, {"a", "b c"}, {.output = "größer", .errors = "hm"});
     EXPECT_EQ(scripts.run(NAME, {"a", "b c"}), "größer");
     const auto start = client.board.calls("spawn_process").at(0).arguments;
@@ -60,7 +60,7 @@ TEST_F(Scripts, RunAsTheyShould) {
     EXPECT_EQ(count_uploads(), 1);
 }
 
-TEST_F(Scripts, TellWhyTheyFailed) {
+TEST_F(Scripts, ReportWhyTheyFailed) {
     EXPECT_EQ(failure_of([&] { scripts.run("nonsense"); }), "Script error 100X: Script \"nonsense\" is unknown");
     EXPECT_EQ(failure_with({.exit_code = 2, .output = "x", .errors = " no such file\n"}),
               "Script error 2: no such file");
@@ -179,7 +179,7 @@ TEST_F(Scripts, AreKilledOnceWhenTheirJobIsStopped) {
 }
 
 // Switching between pages stops many scripts. On a slow link, each further request would delay the next page.
-TEST_F(Scripts, AreNotLookedForIfTheyWereNeverStarted) {
+TEST_F(Scripts, AreNotSearchedForIfTheyWereNeverStarted) {
     client.board.set_run(FILE_NAME, {.output = "x"});
     scripts.run(NAME);
     client.board.fail("allocate_list", {.delay = 200ms});
@@ -194,7 +194,7 @@ TEST_F(Scripts, AreNotLookedForIfTheyWereNeverStarted) {
 }
 
 // Otherwise, the script would go on unnoticed, and the caller would start it again.
-TEST_F(Scripts, AreWatchedHoweverLateTheBoardAnswers) {
+TEST_F(Scripts, AreWatchedEvenIfTheBoardAnswersLate) {
     client.board.set_run(FILE_NAME, {.output = "x", .ends = CannedRun::Ends::after_first_look});
     scripts.run(NAME);
     client.connection.set_timeout(0.1);
@@ -205,7 +205,7 @@ TEST_F(Scripts, AreWatchedHoweverLateTheBoardAnswers) {
     EXPECT_THAT(client.board.calls("spawn_process"), SizeIs(3));
 }
 
-TEST_F(Scripts, AreLeftAloneAtTheEndOfTheSession) {
+TEST_F(Scripts, KeepRunningAtTheEndOfTheSession) {
     client.board.set_run(FILE_NAME, {.ends = CannedRun::Ends::when_killed});
     const auto run = std::async(std::launch::async, [this] { EXPECT_THROW(scripts.run(NAME), SessionEnded); });
     EXPECT_TRUE(client.board.wait_for([&] { return !client.board.calls("get_process_state").empty(); }));
@@ -213,7 +213,7 @@ TEST_F(Scripts, AreLeftAloneAtTheEndOfTheSession) {
 }
 
 // Whichever request loses the connection, the run ends and the next one works.
-TEST(ScriptsOnABadConnection, EndAndWorkTheNextTime) {
+TEST(ScriptsOnABadConnection, EndAndCanBeRunAgain) {
     std::map<std::string, int> requests;
     {
         BoardClient client;

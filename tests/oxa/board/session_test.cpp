@@ -16,7 +16,7 @@ TEST(BoardError, NamesTheCode) {
     EXPECT_STREQ(BoardError("Could not open", 131).what(), "Could not open: <unknown> (131)");
 }
 
-TEST(Session, GivesEachReferenceBackOnceWithItsLastCopy) {
+TEST(Session, ReleasesAnObjectWithItsLastHandle) {
     BoardClient client;
     {
         const Object text = on_board(client.session, "text");
@@ -29,7 +29,7 @@ TEST(Session, GivesEachReferenceBackOnceWithItsLastCopy) {
     EXPECT_EQ(client.board.calls("release_object_unchecked").size(), 1);
 }
 
-TEST(Session, EndsWithItsLastCopyAndTakesItsObjectsAlong) {
+TEST(Session, ReleasesAllObjectsWhenItEnds) {
     BoardClient client;
     EXPECT_EQ(client.board.sessions(), 1);
     {
@@ -47,7 +47,7 @@ TEST(Session, EndsWithItsLastCopyAndTakesItsObjectsAlong) {
     EXPECT_TRUE(client.holds(0));
 }
 
-TEST(Session, AsksNothingAfterItsEnd) {
+TEST(Session, RefusesRequestsAfterItsEnd) {
     BoardClient client;
     const auto text = std::make_unique<Object>(on_board(client.session, "text"));
     const auto fresh_text = std::make_unique<Object>(on_board(client.session.fresh(), "text"));
@@ -84,7 +84,7 @@ TEST(Session, ExpiresOnceAndReleasesNothingAfterwards) {
     EXPECT_EQ(client.time_outs, 0);
 }
 
-TEST(Session, LeavesTheNextOneAloneWhenItsLastCopyDies) {
+TEST(Session, KeepsTheCallbacksOfItsSuccessor) {
     BoardClient client;
     auto old = std::make_unique<Session>(client.device);
     old->expire();
@@ -93,7 +93,7 @@ TEST(Session, LeavesTheNextOneAloneWhenItsLastCopyDies) {
     EXPECT_FALSE(read_file(next, "/etc/hostname").isEmpty()); // needs the callbacks of the new session
 }
 
-TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
+TEST(Session, ReportsChangesInTheGuiThread) {
     BoardClient client;
     client.board.set_run("sleep", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
     const File null = File::open(client.session, "/dev/null");
@@ -115,7 +115,7 @@ TEST(Session, TellsOfChangesInTheGuiThreadWhileSomebodyListens) {
     EXPECT_EQ(first, 1);
 }
 
-TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
+TEST(SessionKeeper, GivesUpASilentBoardAfterTheTimeOut) {
     BoardClient client;
     client.connection.set_timeout(0.05);
     int lost = 0;
@@ -139,7 +139,7 @@ TEST(SessionKeeper, KeepsTheSessionUntilTheBoardIsSilentForLong) {
     EXPECT_TRUE(client.board.wait_for([&] { return client.board.sessions() == 0; }));
 }
 
-TEST(SessionKeeper, LosesASessionThatTheBoardHasForgotten) {
+TEST(SessionKeeper, NoticesThatTheBoardHasForgottenTheSession) {
     BoardClient client;
     SessionKeeper keeper(client.session, 10ms);
     QSignalSpy lost(&keeper, &SessionKeeper::lost);

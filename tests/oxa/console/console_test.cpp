@@ -107,7 +107,7 @@ TEST_F(Console, ConnectsUntilTheTabCloses) {
     EXPECT_TRUE(bench.wait_for(is_free));
 }
 
-TEST_F(Console, SaysWhyItCantConnect) {
+TEST_F(Console, ShowsWhyItCantConnect) {
     QSerialPort other_program(host.port());
     ASSERT_TRUE(other_program.open(QSerialPort::ReadWrite));
     connect_to(host);

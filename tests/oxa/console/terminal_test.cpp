@@ -178,7 +178,7 @@ TEST(Terminal, AnswersTheHost) {
     EXPECT_EQ(answer_to("\x1b[c\x1b[5n"), "\x1b[0n"); // only the latest answer is kept
 }
 
-TEST(Terminal, IgnoresWhatItDoesntKnow) {
+TEST(Terminal, IgnoresUnknownSequences) {
     EXPECT_EQ(show("a\x1b]0;title\x07"
                    "b"),
               "ab");
@@ -223,7 +223,7 @@ TEST(Terminal, SendsKeys) {
     EXPECT_EQ(terminal.pipe("A~H\x7F\r"), "\x1bOA\x1bOH\b\r\n");
 }
 
-TEST(Terminal, HasASensibleSize) {
+TEST(Terminal, RefusesUnsupportedSizes) {
     Terminal terminal(80, 24);
     terminal.write("text");
     EXPECT_FALSE(terminal.set_size(1, 24));

@@ -113,7 +113,7 @@ TEST_F(TerminalWidgets, GrowAndShrinkWithTheirFont) {
     EXPECT_GE(terminal.font().pixelSize(), 6);
 }
 
-TEST_F(TerminalWidgets, SayOnceThatTheirCableWasPulled) {
+TEST_F(TerminalWidgets, ReportADisconnectedPortOnce) {
     std::atomic<int> reports = 0;
     const ExceptionReporter reporter([&](const QByteArray &report, const std::stop_token &) {
         EXPECT_THAT(report.toStdString(),
