@@ -35,7 +35,7 @@ struct EnergyMonitor : testing::Test {
 
 INSTANTIATE_TEST_SUITE_P(EnergyMonitor, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST_F(EnergyMonitor, ATransformerThatIsPulledOutIsToldOf) {
+TEST_F(EnergyMonitor, ShowsThatATransformerIsDisconnected) {
     device.set("get_energy_data", {23012, 45, 0, 0, 0, 0, 0, 0});
     tab = bench.open("abc");
     expect_shown(tab, {"230.12"});
@@ -78,4 +78,14 @@ TEST_F(EnergyMonitor, ShowsBothWaveforms) {
     before = count();
     QTest::qWait(600);
     EXPECT_EQ(count(), before);
+}
+
+TEST_F(EnergyMonitor, LeavesAPauseAfterEachWaveform) {
+    constexpr size_t REQUESTS = 52; // per waveform
+    device.set("get_waveform", json(std::vector<int>(1536)));
+    device.misbehave({.delay = 12ms}, "get_waveform_low_level");
+    tab = bench.open("abc");
+    const auto requests = [&] { return device.requests("get_waveform_low_level"); };
+    ASSERT_TRUE(bench.wait_for([&] { return requests().size() > REQUESTS; }));
+    EXPECT_GE(requests()[REQUESTS].time - requests()[REQUESTS - 1].time, 500ms);
 }

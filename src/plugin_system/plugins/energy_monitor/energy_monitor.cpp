@@ -7,6 +7,8 @@
 
 namespace energy_monitor {
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr int SAMPLES = 768; // per waveform
@@ -47,11 +49,31 @@ public:
              200);
         poll([device = device] { return device.get_transformer_status(); },
              [this](const auto &status) { show_transformers(status); }, 200);
-        poll([device = device] { return device.get_waveform(); },
-             [this](const std::vector<int16_t> &waveform) { show_waveform(waveform); }, 500);
     }
 
 private:
+    void start() override {
+        waveform_chain_ = std::make_unique<QObject>();
+        read_waveform(0ms);
+    }
+    void stop() override { waveform_chain_.reset(); }
+
+    // Waits 0.5 s after each answer, unlike poll(): a waveform takes 52 requests, so on a slow link, a fixed period
+    // would leave no pause for other calls.
+    void read_waveform(std::chrono::milliseconds delay) {
+        async_call(
+            waveform_chain_.get(), [device = device] { return device.get_waveform(); },
+            [this](const std::vector<int16_t> &waveform) {
+                show_waveform(waveform);
+                read_waveform(500ms);
+            },
+            [this](const Failure &failure) {
+                handle_failure(failure);
+                read_waveform(500ms);
+            },
+            {.delay = delay, .queue = device_info()->uid + "/waveform", .can_wait = true});
+    }
+
     // Fills the grid column by column.
     void add_to_grid(const QString &title, QWidget *widget, const QString &unit = {}) {
         constexpr int ROWS = 4, COLUMNS = 4; // title, widget, unit, space
@@ -150,6 +172,7 @@ private:
     FixedSizeLabel *voltage_, *current_, *energy_, *real_power_, *apparent_power_, *reactive_power_, *power_factor_,
         *frequency_;
     QuorbletEnergyMonitor::TransformerStatus transformers_{true, true};
+    std::unique_ptr<QObject> waveform_chain_; // context of the waveform reads; destroying it ends them
 };
 
 static const RegisterTab<EnergyMonitor> registered{"energy_monitor"};
