@@ -158,7 +158,7 @@ TEST(ModuleGroup, AChoiceStaysUntilItIsSet) {
     EXPECT_EQ(second->currentText(), "Port A");
 }
 
-TEST(ModuleGroup, ShowsAPortThatCantJoinAsOffButItsChannels) {
+TEST(ModuleGroup, ShowsAPortThatCantJoinAsOffButKeepsItsChannels) {
     TabBench bench;
     SimulatedDevice &inputs = bench.simulator.plug("industrial_digital_in_4", "abc");
     inputs.set("get_group", "nndn");

@@ -127,7 +127,7 @@ TEST(Displays, GetTheirPictureInBlocksOfTheWholeScreen) {
     }
 }
 
-TEST(Displays, GiveTheCanvasTheirPixelsAndTakeThemBack) {
+TEST(Displays, ShowTheirPictureOnTheCanvasAndGetTheDrawing) {
     const std::pair<std::string, QColor> kinds[] = {{"oled_128x64_v2", Qt::white}, {"lcd_128x64", Qt::black}};
     for (const auto &[kind, color] : kinds) {
         SCOPED_TRACE(kind);
@@ -210,7 +210,7 @@ TEST(Displays, WriteTheRestOfACharacterMapAfterALostAnswer) {
     }
 }
 
-TEST(Displays, AreNotDrawnOnBeforeTheyHaveToldTheirPicture) {
+TEST(Displays, CantBeDrawnOnBeforeTheirPictureIsRead) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("lcd_128x64", "abc");
     display.misbehave({.delay = 200ms, .requests = 1}, "read_pixels_low_level");

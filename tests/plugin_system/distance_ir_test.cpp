@@ -61,7 +61,7 @@ TEST(SamplePoints, TheTableRunsSmoothlyThroughThem) {
     EXPECT_THAT(steep, Each(testing::AllOf(testing::Ge(1000), testing::Le(8000))));
 }
 
-TEST(SamplePoints, WithoutASoundTableThereIsNone) {
+TEST(SamplePoints, UnusablePointsAreRejected) {
     const std::vector<SamplePoint> unusable[] = {{},
                                                  {{80, 400}, {40, 900}},
                                                  {{80, 400}, {40, 400}, {20, 900}},
@@ -111,7 +111,7 @@ protected:
     QStringList texts; // shown by the field, in order
 };
 
-TEST_F(DistanceIRCalibration, WritesTheWholeTableAndTellsHowFarItIs) {
+TEST_F(DistanceIRCalibration, WritesTheWholeTableAndShowsItsProgress) {
     save(FILE_WITH_POINTS);
     bench.finish_calls();
     const auto written = bench.take_written(device);
@@ -126,7 +126,7 @@ TEST_F(DistanceIRCalibration, WritesTheWholeTableAndTellsHowFarItIs) {
     expect_shown(tab, {"Distance: 10.0 cm"});
 }
 
-TEST_F(DistanceIRCalibration, AFileThatIsntSoundWritesNothingAndIsToldOf) {
+TEST_F(DistanceIRCalibration, ReportsAMalformedFileAndWritesNothing) {
     save("80:400\n40:900");
     bench.finish_calls();
     EXPECT_THAT(bench.take_written(device), IsEmpty());
@@ -135,7 +135,7 @@ TEST_F(DistanceIRCalibration, AFileThatIsntSoundWritesNothingAndIsToldOf) {
     EXPECT_EQ(box->windowTitle(), "Sample points");
 }
 
-TEST_F(DistanceIRCalibration, ALostConnectionIsToldOf) {
+TEST_F(DistanceIRCalibration, ReportsALostConnection) {
     bench.ipcon.disconnect();
     save(FILE_WITH_POINTS);
     EXPECT_TRUE(bench.tabs.findChild<QMessageBox *>());

@@ -42,7 +42,7 @@ struct EPaper {
 
 } // namespace
 
-TEST(EPaper, GivesTheCanvasItsPictureAndTakesItBack) {
+TEST(EPaper, ShowsItsPictureOnTheCanvasAndGetsTheDrawing) {
     const std::tuple<int, QColor, QString> types[] = {{0, Qt::red, "Red"}, {1, Qt::darkGray, "Grey"}};
     for (const auto &[type, color, name] : types) {
         SCOPED_TRACE(name.toStdString());

@@ -18,7 +18,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Electrical, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(Current, TellsAnOverCurrent) {
+TEST(Current, ShowsAnOverCurrent) {
     TabBench bench;
     SimulatedDevice &current = bench.simulator.plug("current12", "abc");
     const PluginBase *tab = bench.open("abc");

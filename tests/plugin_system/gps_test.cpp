@@ -69,7 +69,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(GpsReceivers, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(GpsReceivers, ShowOnlyTimesThatThereAre) {
+TEST(GpsReceivers, ShowOnlyValidTimes) {
     const std::tuple<uint32_t, uint32_t, QString> cases[] = {
         {0, 0, "Unknown"},
         {10'100, 0, "2000-01-01 00:00:00.000 UTC"},

@@ -332,7 +332,7 @@ TEST_F(ImuCalibrationWindow, AveragesRoundDownAndADivisorOfZeroIsNotSaved) {
     EXPECT_TRUE(returns_to("Start Calibration"));
 }
 
-TEST_F(ImuCalibrationWindow, GoesOnWhereAnotherPageInterrupted) {
+TEST_F(ImuCalibrationWindow, RepeatsAStepThatAnotherPageHasInterrupted) {
     open_window();
     step("Start Calibration");
     device->answer("set_acceleration_period", [] {}); // no samples arrive

@@ -40,7 +40,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(IndustrialCounter, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(IndustrialCounter, AValueThatIsNotOfferedGoesBackAsItCame) {
+TEST(IndustrialCounter, AValueThatIsNotOfferedIsWrittenBackUnchanged) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_counter", "abc");
     device.set("get_counter_configuration", {{"duty_cycle_prescaler", 255}});

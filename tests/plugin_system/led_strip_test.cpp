@@ -189,7 +189,7 @@ TEST_F(LEDStrip, GetsNoFrameBeforeTheLastHasArrived) {
     EXPECT_EQ(tell_and_take_frame(), Values({255, 0, 0}));
 }
 
-TEST_F(LEDStrip, TellsItsFramesOnlyWhileTheTabRuns) {
+TEST_F(LEDStrip, ReportsItsFramesOnlyWhileTheTabRuns) {
     const char *const is_enabled = "get_frame_started_callback_configuration";
     for (const bool enabled : {false, true}) {
         strip.set(is_enabled, enabled);

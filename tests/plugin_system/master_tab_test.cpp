@@ -98,7 +98,7 @@ TEST_F(MasterTab, ShowsTheStackAndSwitchesTheStatusLed) {
     EXPECT_THAT(tab->get_configs(), IsEmpty()) << "its LED can't be switched";
 }
 
-TEST_F(MasterTab, TellsOfNewFirmwareForTheWifiExtension) {
+TEST_F(MasterTab, ShowsNewFirmwareForTheWifiExtension) {
     plug_with(QuorbMaster::EXTENSION_TYPE_WIFI2);
     master->set("get_wifi2_firmware_version", {2, 1, 3});
     LatestFirmwares latest;
@@ -249,7 +249,7 @@ TEST_F(MasterTab, ChibiSavesBothRoles) {
     EXPECT_EQ(save(), "Could not save configuration.") << "it reads back another channel";
 }
 
-TEST_F(MasterTab, ARadioBandThatNobodyKnowsIsNotSaved) {
+TEST_F(MasterTab, AnUnknownRadioBandIsNotSaved) {
     plug_with(QuorbMaster::EXTENSION_TYPE_CHIBI);
     master->set("get_chibi_frequency", 200);
     open();

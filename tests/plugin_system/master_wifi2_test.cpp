@@ -179,7 +179,7 @@ TEST_F(Wifi2Page, TakesOptionalAddressesOnlyWhenAsked) {
     EXPECT_EQ(written("set_wifi2_client_password"), "") << "otherwise the network would stay closed";
 }
 
-TEST_F(Wifi2Page, TellsWhatWentWrong) {
+TEST_F(Wifi2Page, ReportsWhatWentWrong) {
     open_page(plug_next());
     in<QCheckBox>("access_point_mode", "check_change_password").click();
     in<QLineEdit>("access_point_mode", "edit_password").setText("1234567");

@@ -79,7 +79,7 @@ TEST_F(WifiPage, SavesWhatItShows) {
     }
 }
 
-TEST_F(WifiPage, TellsWhetherAllIsStored) {
+TEST_F(WifiPage, ReportsWhetherAllIsStored) {
     open_wifi();
     select("combo_power_mode", "Low Power");
     EXPECT_TRUE(save().endsWith("it will automatically switch back to Full Speed on reset."));
@@ -124,7 +124,7 @@ TEST_F(WifiPage, OffersWhatTheModeCanDo) {
     EXPECT_EQ(find<QComboBox>("combo_encryption").currentText(), "WEP") << "the first one that it can do";
 }
 
-TEST_F(WifiPage, AnEncryptionThatNobodyKnowsIsNotSaved) {
+TEST_F(WifiPage, AnUnknownEncryptionIsNotSaved) {
     configuration["connection"] = 2;
     encryption["encryption"] = 1; // not available for access points
     open_wifi();

@@ -192,7 +192,7 @@ TEST(Modbus, AMasterGivesUpWaitingButTakesALateResponse) {
     EXPECT_TRUE(master.send_button()->isEnabled());
 }
 
-TEST(Modbus, TellsWhyARequestWasNotSent) {
+TEST(Modbus, ReportsWhyARequestWasNotSent) {
     TabBench bench;
     Station master(bench, "abm", MASTER);
     SimulatedDevice &device = master.device;

@@ -30,7 +30,7 @@ struct MotionDetectorV2 : testing::Test {
 
 } // namespace
 
-TEST(MotionDetector, TellsOfMotionAlsoWhileTheTabIsLeft) {
+TEST(MotionDetector, ShowsMotionAlsoWhileTheTabIsStopped) {
     const QString detected = "<font color='red'>Motion Detected</font>", not_detected = "No Motion Detected";
     for (const std::string kind : {"motion_detector", "motion_detector_v2"}) {
         TabBench bench;
@@ -83,7 +83,7 @@ TEST_F(MotionDetectorV2, TakesTheNumberThatIsTypedForAllLEDs) {
     EXPECT_EQ(take_written().back(), lit(128, 128, 128));
 }
 
-TEST_F(MotionDetectorV2, ASliderThatIsDraggedWritesNowAndThen) {
+TEST_F(MotionDetectorV2, ADraggedSliderWritesAtIntervals) {
     tab = bench.open("abc");
     ASSERT_TRUE(bench.wait_for([&] { return tab->findChild<QSpinBox *>("spin_led_top_left")->isEnabled(); }));
     take_written();

@@ -174,7 +174,7 @@ protected:
         const auto *message = tab->findChild<QErrorMessage *>();
         return message->isVisible() ? message->findChild<QTextEdit *>()->toPlainText() : "none";
     }
-    bool is_told(const QString &text) const {
+    bool shows_message(const QString &text) const {
         return bench.wait_for([&] { return message() == text; });
     }
 
@@ -208,12 +208,12 @@ TEST_F(MotorTab, DcMotorRunsUpBrakesAndStartsAgain) {
     EXPECT_TRUE(is_velocity(-10000));
 }
 
-TEST_F(MotorTab, ReportsWhatTheDriverCantCopeWithOnce) {
+TEST_F(MotorTab, ReportsEachOverloadOfTheDriverOnce) {
     open("dc");
     make_change(tab, {"check_enable_dc_motor", true});
     EXPECT_THAT(take_written(), ElementsAre(Call("enable", nullptr)));
     device->set("get_current_consumption", 9000);
-    EXPECT_TRUE(is_told("Emergency Shutdown: Short-Circuit or Over-Temperature"));
+    EXPECT_TRUE(shows_message("Emergency Shutdown: Short-Circuit or Over-Temperature"));
     EXPECT_TRUE(bench.wait_for([&] { return !find<QCheckBox>("check_enable_dc_motor")->isChecked(); }));
     device->set("get_external_input_voltage", 5432);
     bench.finish_calls();
@@ -221,7 +221,7 @@ TEST_F(MotorTab, ReportsWhatTheDriverCantCopeWithOnce) {
 
     tab->findChild<QErrorMessage *>()->close();
     device->set("get_external_input_voltage", 5321);
-    EXPECT_TRUE(is_told("Under Voltage: Output Voltage of 5.3V is below minimum voltage of 6V"));
+    EXPECT_TRUE(shows_message("Under Voltage: Output Voltage of 5.3V is below minimum voltage of 6V"));
 }
 
 TEST_F(MotorTab, AsksForAValueThatBeginsWithTheDevices) {
@@ -234,7 +234,7 @@ TEST_F(MotorTab, AsksForAValueThatBeginsWithTheDevices) {
     QPointer<QInputDialog> dialog = open_dialog();
     EXPECT_EQ(dialog->intMinimum(), 5000);
     dialog->accept();
-    EXPECT_THAT(take_written(), IsEmpty()) << "the device hasn't told its value yet";
+    EXPECT_THAT(take_written(), IsEmpty()) << "the device hasn't reported its value yet";
 
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     dialog = open_dialog();
@@ -315,7 +315,7 @@ TEST_F(MotorTab, BrakesAtOnceWhileTheDeviceAnswersNothing) {
     device->misbehave({});
 }
 
-TEST_F(MotorTab, ShowsAStepModeThatIsToldSlowly) {
+TEST_F(MotorTab, ShowsAStepModeThatIsReadSlowly) {
     device = &bench.simulator.plug("stepper", "abc");
     device->misbehave({.delay = 600ms}, "get_step_mode"); // also polled every second
     tab = bench.open("abc");

@@ -12,24 +12,24 @@ public:
         centered->addWidget(panel);
         centered->addStretch();
 
-        using Told = const Reading<QuorbletGPS> &;
-        panel->add(panel->position(), "VDOP / HDOP / PDOP:", "Unknown", Known::since_fix, [](Told reading) {
+        using ReadingRef = const Reading<QuorbletGPS> &;
+        panel->add(panel->position(), "VDOP / HDOP / PDOP:", "Unknown", Known::since_fix, [](ReadingRef reading) {
             return dilution_text(reading.coordinates.vdop, reading.coordinates.hdop, reading.coordinates.pdop);
         });
         panel->add(panel->position(), "Estimated position error:", "Unknown", Known::since_fix,
-                   [](Told reading) { return hundredths_text(reading.coordinates.epe) + " m"; });
+                   [](ReadingRef reading) { return hundredths_text(reading.coordinates.epe) + " m"; });
 
         panel->add(panel->state(), "Fix:", "No", Known::always,
-                   [](Told reading) { return fix_text(reading.status.fix, "Error"); });
+                   [](ReadingRef reading) { return fix_text(reading.status.fix, "Error"); });
         panel->add(panel->state(), "Satellites in view:", "0", Known::always,
-                   [](Told reading) { return QString::number(reading.status.satellites_view); });
+                   [](ReadingRef reading) { return QString::number(reading.status.satellites_view); });
         panel->add(panel->state(), "Satellites used:", "0", Known::always,
-                   [](Told reading) { return QString::number(reading.status.satellites_used); });
+                   [](ReadingRef reading) { return QString::number(reading.status.satellites_used); });
         panel->add_altitude();
         panel->add(panel->state(), "Course:", "Unknown", Known::since_fix,
-                   [](Told reading) { return hundredths_text(reading.motion.course) + "°"; });
+                   [](ReadingRef reading) { return hundredths_text(reading.motion.course) + "°"; });
         panel->add(panel->state(), "Speed:", "Unknown", Known::since_fix,
-                   [](Told reading) { return speed_text(reading.motion.speed); });
+                   [](ReadingRef reading) { return speed_text(reading.motion.speed); });
         panel->add_time(Qt::ISODate);
     }
 };

@@ -38,24 +38,26 @@ public:
 
 private:
     using GpsPanel = gps::GpsPanel<QuorbletGPSV2>;
-    using Told = const gps::Reading<QuorbletGPSV2> &;
+    using ReadingRef = const gps::Reading<QuorbletGPSV2> &;
 
     void add_values(GpsPanel *panel) {
         QLabel *fix = add_value_row(panel->state(), "Fix:", "No");
-        panel->follow(fix, Known::until_warm_start, [](Told reading) { return reading.status.has_fix ? "Yes" : "No"; });
+        panel->follow(fix, Known::until_warm_start,
+                      [](ReadingRef reading) { return reading.status.has_fix ? "Yes" : "No"; });
         on_callback(device.CALLBACK_PULSE_PER_SECOND, [fix] {
             set_text_color(fix, "green");
             QTimer::singleShot(200, fix, [fix] { set_text_color(fix, ""); });
         });
 
         panel->add(panel->state(), "Satellites in view:", "0", Known::until_warm_start,
-                   [](Told reading) { return QString::number(reading.status.satellites_view); });
+                   [](ReadingRef reading) { return QString::number(reading.status.satellites_view); });
         panel->add_altitude();
         const auto [speed, course] =
             gps::add_pair_row(panel->state(), "Speed (Course):", "Unknown", "Course", "(Unknown)");
-        panel->follow(speed, Known::since_fix, [](Told reading) { return gps::speed_text(reading.motion.speed); });
+        panel->follow(speed, Known::since_fix,
+                      [](ReadingRef reading) { return gps::speed_text(reading.motion.speed); });
         panel->follow(course, Known::since_fix,
-                      [](Told reading) { return "(" + gps::hundredths_text(reading.motion.course) + "°)"; });
+                      [](ReadingRef reading) { return "(" + gps::hundredths_text(reading.motion.course) + "°)"; });
         panel->add_time(Qt::ISODateWithMs);
     }
 

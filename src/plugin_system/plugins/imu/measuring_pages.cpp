@@ -30,7 +30,7 @@ ImuCalibration neutral_bias(int type) {
 struct AxisCalibration {
     int multiplier = 0, divisor = 0, bias = 0;
 
-    // Calibrates with the readings in opposite directions, which are to become target and -target.
+    // Returns the calibration that turns the readings in opposite directions into target and -target.
     static AxisCalibration between(int highest, int lowest, int target) {
         const int bias = floor_div(-highest - lowest, 2);
         return {target, highest + bias, bias};

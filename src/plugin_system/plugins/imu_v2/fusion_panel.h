@@ -54,7 +54,7 @@ template <class Dev> FusionDevice make_fusion_device(const Dev &device, const QS
             [device] { return device.save_calibration(); }};
 }
 
-// Shows all values of such a device, each with a small plot, and its 3D model, which can be detached.
+// Shows all values of a FusionDevice, each with a small plot, and its 3D model, which can be detached.
 class FusionPanel : public QWidget {
 public:
     FusionPanel(PluginBase &tab, const FusionDevice &device);

@@ -20,10 +20,10 @@ static void add_out_led(PluginBase &tab, const Dev &device, LinkedOutput *output
     output->enabled()->enable_if(led.status->widgets(), [](bool enabled) { return enabled; });
     // Limits outside the output's range are shown as the nearest allowed ones. The next write sends these.
     led.status->follow([status = led.status, limits](Dev::OutLEDStatusConfig values) {
-        const auto told = std::pair(values.min, values.max);
+        const auto reported = std::pair(values.min, values.max);
         for (uint16_t *limit : {&values.min, &values.max})
             *limit = checked<uint16_t>(std::clamp<int>(*limit, limits[0]->minimum(), limits[0]->maximum()));
-        if (told != std::pair(values.min, values.max))
+        if (reported != std::pair(values.min, values.max))
             status->amend(values);
     });
     led.config->on_written([status = led.status](uint8_t config) {

@@ -12,7 +12,7 @@ struct Unit {
     const char *text;
 };
 
-// Formats a value in the largest unit of which there is more than nine tenths, or else in the last one.
+// Formats a value in the largest unit that gives a number above 0.9, or else in the last one.
 static QString text_in_unit(uint64_t value, std::initializer_list<Unit> units) {
     const Unit *unit = units.begin();
     while (unit + 1 != units.end() && value <= unit->size / 10 * 9)

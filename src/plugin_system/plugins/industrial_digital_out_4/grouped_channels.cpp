@@ -33,8 +33,8 @@ GroupedChannels::GroupedChannels(ControlRows &panel, const ModuleGroup &group)
     : QObject(&panel.tab),
       tab_(panel.tab),
       group_(group),
-      present_(panel.tab),
-      told_(NO_GROUP),
+      question_(panel.tab),
+      device_ports_(NO_GROUP),
       set_(named(new QPushButton("Set\nGroup"), "Set Group")) {
     auto *selectors = new QWidget;
     auto *grid = new QGridLayout(selectors);
@@ -84,7 +84,7 @@ void GroupedChannels::add(QWidget *picture, QWidget *value) {
 }
 
 void GroupedChannels::read() {
-    present_.ask(
+    question_.ask(
         [group = group_, known = group_.available_changes ? std::nullopt : available_] {
             const int available = known ? *known : group.read_available();
             return std::pair(available, group.read());
@@ -106,11 +106,11 @@ void GroupedChannels::show(const ModuleGroup::Ports &ports) {
             if (*available_ >> (port - 'a') & 1)
                 selector->addItem(QString("Port %1").arg(QChar(port).toUpper()), port);
         }
-        const int told = std::max(0, selector->findData(ports[i]));
+        const int current = std::max(0, selector->findData(ports[i]));
         // Keep the user's selection until it is set.
-        const int chosen = selected[i] != told_[i] ? selector->findData(selected[i]) : -1;
-        selector->setCurrentIndex(chosen < 0 ? told : chosen);
-        told_[i] = char(selector->itemData(told).toInt());
+        const int chosen = selected[i] != device_ports_[i] ? selector->findData(selected[i]) : -1;
+        selector->setCurrentIndex(chosen < 0 ? current : chosen);
+        device_ports_[i] = char(selector->itemData(current).toInt());
         blocks_[i]->setVisible(contains(served, int(4 * i)));
     }
     set_->setEnabled(true);
@@ -126,10 +126,10 @@ ModuleGroup::Ports GroupedChannels::selected_ports() const {
 }
 
 void GroupedChannels::set() {
-    told_ = selected_ports();
-    tab_.queue([write = group_.write, ports = told_] { write(ports); }, Ignore{}, OnFailure::report);
+    device_ports_ = selected_ports();
+    tab_.queue([write = group_.write, ports = device_ports_] { write(ports); }, Ignore{}, OnFailure::report);
     if (on_set_)
-        on_set_(served_channels(told_));
+        on_set_(served_channels(device_ports_));
     read();
 }
 

@@ -44,8 +44,8 @@ private:
     PluginBase &tab_;
     const ModuleGroup group_;
     std::optional<int> available_;
-    Question present_;
-    ModuleGroup::Ports told_; // last read or set
+    Question question_;
+    ModuleGroup::Ports device_ports_; // last read or set
     std::array<QComboBox *, 4> selectors_;
     std::array<QWidget *, 4> blocks_;
     QPushButton *set_;

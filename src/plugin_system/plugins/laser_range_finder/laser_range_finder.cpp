@@ -33,7 +33,7 @@ static void build(MeasuringPanel &panel, const Dev &device) {
     if (configuration)
         add_laser_controls(panel, configuration);
 
-    const auto show_what_there_is = [=, distance = distance, velocity = velocity] {
+    const auto show_available_controls = [=, distance = distance, velocity = velocity] {
         const bool is_old = sensor->values() == Dev::VERSION_1;
         const bool is_new = sensor->values() != 0 && !is_old;
         show_row(modes, is_old);
@@ -46,11 +46,11 @@ static void build(MeasuringPanel &panel, const Dev &device) {
         velocity.set_visible((is_new && !configuration->values().automatic_frequency) ||
                              (is_old && selected && selected != Dev::MODE_DISTANCE));
     };
-    show_what_there_is();
-    sensor->follow([=](int) { show_what_there_is(); });
-    mode->follow([=](int) { show_what_there_is(); });
+    show_available_controls();
+    sensor->follow([=](int) { show_available_controls(); });
+    mode->follow([=](int) { show_available_controls(); });
     if (configuration)
-        configuration->follow([=](const LaserConfiguration &) { show_what_there_is(); });
+        configuration->follow([=](const LaserConfiguration &) { show_available_controls(); });
 }
 
 static const RegisterTab<MeasuringTab<Dev, build>> registered{"laser_range_finder"};

@@ -6,7 +6,7 @@ namespace lcd_128x64 {
 
 constexpr int SCALE = 5;
 
-// Minimum pressures for drawing a touch or gesture more strongly, and more strongly still.
+// Minimum pressures that add a second and a third circle to a touch, and make the outline of a gesture thicker.
 constexpr int FIRM = 101, HARD = 176;
 
 // How long touches and gestures are shown.

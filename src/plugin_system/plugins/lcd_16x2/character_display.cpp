@@ -11,7 +11,7 @@ namespace character_display {
 
 namespace {
 
-// Its text says what the next click does: "Cursor Off" while the cursor is shown.
+// A button whose text says what the next click does: "Cursor Off" while the cursor is shown.
 class SwitchButton : public QPushButton {
 public:
     SwitchButton(const QString &what, const QString &unread, bool assumed_on)

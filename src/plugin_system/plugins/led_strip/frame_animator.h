@@ -34,7 +34,8 @@ public:
     // To be called when the device has shown a frame. Sends the next one, unless the last one is still being sent.
     void frame_shown();
 
-    // A rainbow that moves with each call of next_gradient(). It repeats after leds LEDs; a full one has hues colours.
+    // A rainbow that moves with each call of next_gradient(): the number of LEDs after which it repeats, and the number
+    // of its colours.
     struct Cycle {
         int leds, hues;
     };

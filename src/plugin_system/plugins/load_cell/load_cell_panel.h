@@ -8,7 +8,7 @@ inline QString format_weight(PlotValue grams) {
     return std::abs(grams) < 1000 ? grams.text() + " g" : fixed(grams / 1000, 3) + " kg";
 }
 
-// The user calibrates the empty scale first, then a known weight. memory is the name of the one that is written.
+// Calibrates the empty scale first, then a known weight. memory is the name of the memory that stores the result.
 template <class Dev> TabDialog *make_load_cell_calibration(PluginBase &tab, const Dev &device, const QString &memory) {
     auto *dialog = new CalibrationDialog(tab, "Load Cell Calibration", Dev::FUNCTION_CALIBRATE);
     dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -34,12 +34,12 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
     });
     std::vector<QWidget *> shortcuts = {all};
     panel.next_control_row();
-    const std::pair<QString, Indicator> wanted_most[] = {{"All Off", {0, 0, 0}},
-                                                         {"All On", {MAX, MAX, MAX}},
-                                                         {"Top Left", {MAX, 0, 0}},
-                                                         {"Top Right", {0, MAX, 0}},
-                                                         {"Bottom", {0, 0, MAX}}};
-    for (const auto &[text, leds] : wanted_most) {
+    const std::pair<QString, Indicator> presets[] = {{"All Off", {0, 0, 0}},
+                                                     {"All On", {MAX, MAX, MAX}},
+                                                     {"Top Left", {MAX, 0, 0}},
+                                                     {"Top Right", {0, MAX, 0}},
+                                                     {"Bottom", {0, 0, MAX}}};
+    for (const auto &[text, leds] : presets) {
         const Control control = button(text, [set_leds, leds = leds] { set_leds(leds); });
         panel.add_control(control);
         shortcuts.push_back(control.widget);
