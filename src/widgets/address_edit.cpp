@@ -47,10 +47,8 @@ AddressEdit::AddressEdit(std::vector<QSpinBox *> fields, const QString &separato
 }
 
 void AddressEdit::set_label(const QString &text) {
-    for (std::size_t i = 0; i < fields_.size(); ++i) {
-        const QString name = text + ' ' + QString::number(i);
-        named(fields_[i], name)->setAccessibleName(name);
-    }
+    for (std::size_t i = 0; i < fields_.size(); ++i)
+        named(fields_[i], text + ' ' + QString::number(i));
 }
 
 void AddressEdit::set_names(const QString &name, int first) {

@@ -87,6 +87,13 @@ QString control_name(const QWidget *widget, const QString &text) {
     return prefix(widget) + snake_case(text);
 }
 
+void name_widget(QWidget *widget, const QString &text) {
+    static const QStringList WITHOUT_TEXT = {"combo_", "spin_", "edit_", "tree_", "slider_"};
+    widget->setObjectName(control_name(widget, text));
+    if (WITHOUT_TEXT.contains(prefix(widget)))
+        widget->setAccessibleName(QString(text).remove('&')); // marks the letter of the keyboard shortcut
+}
+
 void add_form_row(QFormLayout *form, const QString &label, QWidget *control) {
     const auto *button = qobject_cast<QAbstractButton *>(control);
     if (control->objectName().isEmpty())

@@ -22,8 +22,10 @@ void fill(QAbstractButton *check, bool checked, Echo echo);
 QString control_name(const QWidget *widget, const QString &text);
 
 // Sets the object name from the widget's type and the text. Prefixes: combo_, check_, spin_, edit_, button_, label_ ...
+// For screen readers, the text also becomes the name of fields, sliders and lists, which have no text of their own.
+void name_widget(QWidget *widget, const QString &text);
 template <class W> W *named(W *widget, const QString &text) {
-    widget->setObjectName(control_name(widget, text));
+    name_widget(widget, text);
     return widget;
 }
 

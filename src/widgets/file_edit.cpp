@@ -49,6 +49,6 @@ void FileEdit::set_filter(const QString &filter) {
 }
 
 void FileEdit::set_label(const QString &text) {
-    named(path_, text)->setAccessibleName(text);
+    named(path_, text);
     named(browse_, text + " Browse")->setAccessibleName(text + " Browse");
 }

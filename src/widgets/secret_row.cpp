@@ -52,6 +52,6 @@ QString SecretRow::secret() const {
 }
 
 void SecretRow::set_label(const QString &text) {
-    named(edit_, text)->setAccessibleName(text);
+    named(edit_, text);
     named(show_characters_, text + " Show Characters");
 }

@@ -29,10 +29,6 @@ bool WheelFilter::eventFilter(QObject *watched, QEvent *event) {
         QWidget *control = find_control(watched);
         if (control && control->focusPolicy() == Qt::WheelFocus)
             control->setFocusPolicy(Qt::StrongFocus); // otherwise the wheel would give it the focus
-        // On Linux, Qt names a combo box after its selected item, so screen readers need the description.
-        auto *combo = qobject_cast<QComboBox *>(watched);
-        if (combo && combo->accessibleDescription().isEmpty())
-            combo->setAccessibleDescription(combo->accessibleName());
     } else if (event->type() == QEvent::Wheel) {
         const QWidget *control = find_control(watched);
         if (control && !control->hasFocus()) {

@@ -1,5 +1,41 @@
 #include "tests/plugin_system/tab_cases.h"
 
+#include <QAccessible>
+#include <QScrollArea>
+
+#include "widgets/combo_name_filter.h"
+
+namespace {
+
+void check_each_tab(const std::function<void(TabBench &bench, PluginBase &tab)> &check) {
+    TabBench bench;
+    for (const DeviceClass *kind : device_classes()) {
+        if (kind->identifier == 0 || kind->url_part == "oxa")
+            continue;
+        SCOPED_TRACE(kind->url_part);
+        bench.simulator.plug(*kind, "abc");
+        check(bench, *bench.add("abc"));
+        bench.close("abc");
+        bench.simulator.unplug("abc");
+    }
+}
+
+// Returns what a screen reader says when the control gets the focus, apart from its value and the title of its group.
+QString spoken_name(QWidget *control) {
+    QShowEvent shown;
+    QApplication::sendEvent(control, &shown);
+    QAccessibleInterface *spoken = QAccessible::queryAccessibleInterface(control);
+    if (qobject_cast<QAbstractButton *>(control))
+        return spoken->text(QAccessible::Name);
+    for (const auto &[label, relation] : spoken->relations(QAccessible::Label)) {
+        if (qobject_cast<QLabel *>(label->object()))
+            return label->text(QAccessible::Name);
+    }
+    return qobject_cast<QComboBox *>(control) ? spoken->text(QAccessible::Description) : control->accessibleName();
+}
+
+} // namespace
+
 TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
     const struct {
         std::string kind;
@@ -37,14 +73,21 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
 }
 
 TEST(Tabs, AreNoWiderThanTheWindowAsItOpens) {
-    constexpr int ROOM = 910; // in pixels, between the margins
-    TabBench bench;
-    for (const DeviceClass *kind : device_classes()) {
-        if (kind->identifier == 0 || kind->url_part == "oxa")
-            continue;
-        bench.simulator.plug(*kind, "abc");
-        EXPECT_LE(bench.add("abc")->minimumSizeHint().width(), ROOM) << kind->url_part;
-        bench.close("abc");
-        bench.simulator.unplug("abc");
-    }
+    static constexpr int ROOM = 910; // in pixels, between the margins
+    check_each_tab([](TabBench &, const PluginBase &tab) { EXPECT_LE(tab.minimumSizeHint().width(), ROOM); });
+}
+
+TEST(Tabs, HaveANameForEachControl) {
+    const ComboNameFilter filter(qApp); // as in the program
+    check_each_tab([](TabBench &bench, PluginBase &tab) {
+        tab.start_plugin();
+        bench.finish_calls(); // the texts of some buttons depend on the device
+        for (auto *control : tab.findChildren<QWidget *>()) {
+            const bool is_container = qobject_cast<QScrollArea *>(control) || qobject_cast<QTabBar *>(control);
+            const bool takes_focus = control->focusPolicy() & Qt::TabFocus && !control->focusProxy();
+            if (takes_focus && !is_container && control->window() == tab.window())
+                EXPECT_FALSE(spoken_name(control).isEmpty())
+                    << control->metaObject()->className() << " " << control->objectName().toStdString();
+        }
+    });
 }

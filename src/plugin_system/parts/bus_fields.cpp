@@ -39,7 +39,7 @@ SlaveListEdit::SlaveListEdit(const QString &help) : edit_(new QLineEdit) {
 }
 
 void SlaveListEdit::set_label(const QString &text) {
-    named(edit_, text)->setAccessibleName(text);
+    named(edit_, text);
 }
 
 void SlaveListEdit::set_slaves(const SlaveList &slaves) {

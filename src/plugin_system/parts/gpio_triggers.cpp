@@ -21,11 +21,7 @@ GpioTriggers::GpioTriggers() {
         QWidget *const widgets[] = {channel.state, channel.rising, channel.falling, channel.debounce,
                                     channel.stop_deceleration};
         for (int row = 0; row < titles.size(); ++row) {
-            const QString name = title + ' ' + titles[row];
-            named(widgets[row], name);
-            if (widgets[row] != channel.state) // an accessible name would hide its text from screen readers
-                widgets[row]->setAccessibleName(name);
-            grid->addWidget(widgets[row], 1 + row, 1 + i);
+            grid->addWidget(named(widgets[row], title + ' ' + titles[row]), 1 + row, 1 + i);
         }
     }
     grid->setRowStretch(grid->rowCount(), 1);

@@ -38,10 +38,12 @@ Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel
     connect(&tab, &PluginBase::stopped, &timer_, &QTimer::stop);
 }
 
-Monoflop::Channel Monoflop::make_channel(int number, const QString &on, const QString &off) {
-    const auto name = [number](const QString &text) { return QString("%1 %2").arg(text).arg(number); };
-    return {number, named(choice_of_values({{on, 1}, {off, 0}}), name("Monoflop Value")),
-            named(new DecimalSpinBox({}, 1), name("Monoflop Time"))};
+Monoflop::Channel Monoflop::make_channel(int number, const QString &title, const QString &on, const QString &off) {
+    auto *value = named(choice_of_values({{on, 1}, {off, 0}}), QString("Monoflop Value %1").arg(number));
+    auto *time = named(new DecimalSpinBox({}, 1), QString("Monoflop Time %1").arg(number));
+    value->setAccessibleName(("Monoflop Value " + title).trimmed());
+    time->setAccessibleName(("Monoflop Time [ms] " + title).trimmed());
+    return {number, value, time};
 }
 
 void Monoflop::read() {

@@ -45,8 +45,8 @@ public:
         QLabel *time_remaining = nullptr;
     };
 
-    // Creates the input widgets.
-    static Channel make_channel(int number, const QString &on = "On", const QString &off = "Off");
+    // Creates the input widgets. Screen readers say the title of the output, which may be empty.
+    static Channel make_channel(int number, const QString &title, const QString &on, const QString &off);
 
     Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel> &channels,
              std::function<void(int channel, int value)> value_changed = {});

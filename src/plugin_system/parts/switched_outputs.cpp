@@ -7,10 +7,10 @@
 SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, const std::vector<Channel> &channels)
     : QObject(&tab), tab_(tab), device_(device), states_(tab) {
     std::vector<Monoflop::Channel> monoflops;
-    for (const auto &[number, pictures] : channels) {
-        monoflops.push_back(Monoflop::make_channel(number, device_.on, device_.off));
+    for (const auto &[number, pictures, title] : channels) {
+        monoflops.push_back(Monoflop::make_channel(number, title, device_.on, device_.off));
         auto *button = named(new Growing<QPushButton>, QString("%1 %2").arg(device_.verb).arg(number));
-        outputs_.push_back({monoflops.back(), new StatePicture(pictures), button});
+        outputs_.push_back({monoflops.back(), new StatePicture(pictures), button, title});
     }
     for (Output &output : outputs_) {
         output.button->reserve({device_.verb + " " + device_.on, device_.verb + " " + device_.off});
@@ -38,6 +38,7 @@ void SwitchedOutputs::show(Output &output, bool on) {
     output.on = on;
     output.picture->show_state(on);
     output.button->setText(device_.verb + " " + (on ? device_.off : device_.on));
+    output.button->setAccessibleName((output.button->text() + " " + output.title).trimmed());
 }
 
 void SwitchedOutputs::toggle(Output &output) {

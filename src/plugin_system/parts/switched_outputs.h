@@ -29,11 +29,13 @@ public:
         Monoflop::Channel monoflop;
         StatePicture *picture;
         Growing<QPushButton> *button;
+        QString title;
         bool on = false;
     };
     struct Channel {
         int number;
         StatePicture::Files pictures;
+        QString title = {}; // for screen readers; empty for a single output
     };
 
     SwitchedOutputs(PluginBase &tab, const OutputDevice &device, const std::vector<Channel> &channels);

@@ -74,8 +74,6 @@ void ChannelTable::make_row(int channel) {
     auto *slider = named(new QSlider(Qt::Horizontal), name);
     spin->setRange(0, 255);
     slider->setRange(0, 255);
-    spin->setAccessibleName(name);
-    slider->setAccessibleName(name);
     setCellWidget(channel, 0, spin);
     setCellWidget(channel, 1, slider);
 

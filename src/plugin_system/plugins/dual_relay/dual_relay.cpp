@@ -15,8 +15,8 @@ static void build(ControlRows &panel, const QuorbletDualRelay &device) {
                      .write = [device](int relay, bool on) { device.set_selected_state(relay, on); },
                      .monoflop = channel_monoflop(device),
                  },
-                 {{{1, {folder + "relay_a1.bmp", folder + "relay_b1.bmp"}}, "Relay 1"},
-                  {{2, {folder + "relay_a2.bmp", folder + "relay_b2.bmp"}}, "Relay 2"}});
+                 {{{1, {folder + "relay_a1.bmp", folder + "relay_b1.bmp"}, "Relay 1"}},
+                  {{2, {folder + "relay_a2.bmp", folder + "relay_b2.bmp"}, "Relay 2"}}});
 }
 
 static const RegisterTab<ControlTab<QuorbletDualRelay, build>> registered{"dual_relay"};

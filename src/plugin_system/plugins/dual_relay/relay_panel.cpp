@@ -26,8 +26,8 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
             label->setBuddy(control);
             grid->addWidget(label, row, column);
         };
-        if (!relays[i].title.isEmpty())
-            grid->addWidget(new QLabel(relays[i].title), 0, 1);
+        if (!output.title.isEmpty())
+            grid->addWidget(new QLabel(output.title), 0, 1);
         grid->addWidget(output.button, 1, 1);
         grid->addWidget(output.picture, 1, 2);
 
@@ -36,10 +36,10 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
         grid->addWidget(output.monoflop.value, 3, 2);
         add("Time [ms]:", output.monoflop.time, 2, 3);
         grid->addWidget(output.monoflop.time, 3, 3);
-        grid->addWidget(
-            button("Go", [switched, channel = output.monoflop.number] { switched->monoflop().trigger(channel); })
-                .widget,
-            3, 4);
+        const Control go =
+            button("Go", [switched, channel = output.monoflop.number] { switched->monoflop().trigger(channel); });
+        go.widget->setAccessibleName(("Go " + output.title).trimmed());
+        grid->addWidget(go.widget, 3, 4);
         if (relays[i].led_config) {
             add("LED Config:", relays[i].led_config, 4, 1);
             grid->addWidget(relays[i].led_config, 4, 2);

@@ -5,7 +5,6 @@
 
 struct Relay {
     SwitchedOutputs::Channel channel;
-    QString title = {};
     QComboBox *led_config = nullptr; // null for modules without channel LEDs
 };
 

@@ -21,6 +21,7 @@ SatellitesPage::SatellitesPage(int first_number) : table_(new QTableWidget(SATEL
     used_->setWordWrap(true);
     used_->setMinimumHeight(2 * used_->fontMetrics().lineSpacing()); // enough for the maximum
 
+    table_->setAccessibleName("Satellites");
     table_->setHorizontalHeaderLabels({"Elevation (°)", "Azimuth (°)", "SNR (dB)"});
     table_->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
     table_->setAlternatingRowColors(true);

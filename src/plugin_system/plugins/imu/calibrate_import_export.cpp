@@ -36,7 +36,6 @@ static void show_malformed(const QString &reason) {
 
 CalibrateImportExport::CalibrateImportExport(CalibrateWindow &window)
     : window_(window), text_(named(new QPlainTextEdit, "Calibration")) {
-    text_->setAccessibleName("Calibration");
     auto *buttons = new QHBoxLayout;
     const auto add_button = [&](const QString &text, void (CalibrateImportExport::*clicked)()) {
         auto *button = named(new QPushButton(text), text);

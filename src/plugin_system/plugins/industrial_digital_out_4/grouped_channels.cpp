@@ -137,7 +137,7 @@ void build_grouped_outputs(ControlRows &panel, const ModuleGroup &group, const O
                            const StatePicture::Files &pictures, const QString &monoflop_value_label) {
     std::vector<SwitchedOutputs::Channel> channels;
     for (int channel = 0; channel < 16; ++channel)
-        channels.push_back({channel, pictures});
+        channels.push_back({channel, pictures, QString("Pin %1").arg(channel)});
     auto *switched = new SwitchedOutputs(panel.tab, device, channels);
     auto *grouped = new GroupedChannels(panel, group);
     std::vector<Monoflop::Channel> monoflops;

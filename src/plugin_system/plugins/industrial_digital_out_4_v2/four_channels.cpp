@@ -27,8 +27,10 @@ void FourChannels::add_row(const std::array<QWidget *, 4> &cells) {
 
 void build_four_outputs(ControlRows &panel, const OutputDevice &device, const QString &value_title,
                         const StatePicture::Files &pictures, const std::array<QComboBox *, 4> &led_configs) {
-    auto *switched =
-        new SwitchedOutputs(panel.tab, device, {{0, pictures}, {1, pictures}, {2, pictures}, {3, pictures}});
+    std::vector<SwitchedOutputs::Channel> channels;
+    for (int channel = 0; channel < 4; ++channel)
+        channels.push_back({channel, pictures, QString("Channel %1").arg(channel)});
+    auto *switched = new SwitchedOutputs(panel.tab, device, channels);
     FourChannels table(panel, value_title);
     std::vector<Monoflop::Channel> monoflops;
     for (const SwitchedOutputs::Output &output : switched->outputs()) {

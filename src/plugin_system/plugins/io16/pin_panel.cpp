@@ -85,7 +85,7 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
     };
     Pin pin{add_cell("Value", {"-", "High", "Low"}), add_cell("Direction", {"-", "Input", "Output"}),
             add_cell("Configuration", {"-", "Pull-Up", "Default"})};
-    Monoflop::Channel monoflop = Monoflop::make_channel(number, "High", "Low");
+    Monoflop::Channel monoflop = Monoflop::make_channel(number, device_.pins[number], "High", "Low");
     monoflop.time_remaining = add_cell("Time Remaining", {"0"});
     add_row(row + 1,
             {new QLabel(device_.pins[number]), pin.level, pin.direction, pin.configuration, monoflop.time_remaining});

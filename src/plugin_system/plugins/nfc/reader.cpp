@@ -41,7 +41,6 @@ Reader::Reader(PluginBase &tab, const QuorbletNFC &device) : tab_(tab), device_(
 void Reader::add_tag_group(QBoxLayout *layout) {
     auto *group = named(new QGroupBox("Tag"), "Tag");
     tag_type_ = named(choice(TAG_TYPES), "Tag Type");
-    tag_type_->setAccessibleName("Tag Type");
     file_ = choice_of_values({{"Capability Container (CC)", device_.READER_REQUEST_TYPE4_CAPABILITY_CONTAINER},
                               {"NFC Data Exchange Format (NDEF)", device_.READER_REQUEST_TYPE4_NDEF}});
     tag_ = new QLabel;

@@ -29,7 +29,6 @@ HexBytes::HexBytes(const QString &name, int first, int count) {
     QHBoxLayout *row = row_of(this);
     for (int i = first; i < first + count; ++i) {
         auto *box = named(new SpinBoxHex, QString("%1 %2").arg(name).arg(i));
-        box->setAccessibleName(QString("%1 %2").arg(name).arg(i));
         box->setRange(0, 255);
         row->addWidget(box);
         boxes_.push_back(box);

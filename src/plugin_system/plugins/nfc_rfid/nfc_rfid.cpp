@@ -76,7 +76,6 @@ NFCRFID::NFCRFID(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
       read_(named(new QPushButton, "Read Page")),
       write_(named(new QPushButton, "Write Page")),
       result_(make_result_view()) {
-    tag_type_->setAccessibleName("Tag Type");
     tag_->setObjectName("label_tag");
     tag_->setTextFormat(Qt::RichText);
     tag_->setTextInteractionFlags(Qt::TextSelectableByMouse);

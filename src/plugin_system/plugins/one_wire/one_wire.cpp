@@ -33,7 +33,6 @@ public:
     OneWire(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
         log_->setHeaderLabels({"Time", "Command", "Value", "Status"});
         log_->setRootIsDecorated(false);
-        log_->setAccessibleName("Log");
         log_->header()->setStretchLastSection(false);
         log_->header()->setSectionResizeMode(VALUE, QHeaderView::Stretch);
         log_->setColumnWidth(COMMAND, 150);

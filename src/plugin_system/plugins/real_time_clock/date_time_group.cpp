@@ -89,10 +89,7 @@ void DateTimeGroup::add_manual(QGridLayout *grid, int row) {
     weekday->setToolTip("Weekday");
     set_value(weekday, SATURDAY);
     manual_.back() = weekday;
-    fields += weekday;
-    add_row(grid, row, "Manual:", fields);
-    for (int i = 0; i < fields.size(); ++i)
-        fields[i]->setAccessibleName("Manual " + TITLES[i]);
+    add_row(grid, row, "Manual:", fields << weekday);
 }
 
 DateTime DateTimeGroup::get_manual() const {

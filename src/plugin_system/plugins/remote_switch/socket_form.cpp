@@ -61,7 +61,6 @@ QSpinBox *SocketForm::add_code(const QString &title, const QStringList &bits) {
     for (const QString &bit : bits)
         layout->addWidget(switches.emplace_back(flag(bit)));
     QSpinBox *code = named(number(0, 31, 0), title);
-    code->setAccessibleName(title);
     layout->addWidget(code);
 
     connect(code, qOverload<int>(&QSpinBox::valueChanged), this, [switches](int value) {

@@ -99,7 +99,7 @@ void ModbusMaster::add_controls() {
         value_label_->reserve({function.value_label});
     }
     slave_address_->setObjectName("spin_requested_slave_address"); // the module's own address has a field, too
-    named(number_, "Entity Number");
+    number_->setObjectName("spin_entity_number"); // screen readers say the label, which depends on the function
     register_->setMaximum(65'535);
     list_->setEditable(true);
     list_->setCompleter(nullptr);

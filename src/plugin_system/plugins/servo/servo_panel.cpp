@@ -10,7 +10,7 @@ void ServoPanel::add_outputs(const ServoDriver &driver) {
     for (int output = 0; output < driver.outputs; ++output)
         selector_->addItem(QString("Servo %1").arg(output), output);
     selector_->addItem("All Servos", driver.all_outputs);
-    named(selector_, "Servo")->setAccessibleName("Servo");
+    named(selector_, "Servo");
     connect(selector_, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [this] { *selected_ = selector_->currentData().toInt(); });
     enable_ = flag("Enable      ");
@@ -33,8 +33,7 @@ void ServoPanel::add_outputs(const ServoDriver &driver) {
         const QString name = title.section(" (", 0, 0);
         const auto set_up = [&](QSpinBox *limit, const QString &which) {
             limit->setSingleStep(step);
-            const QString own_name = QString(name).replace("min/max", which);
-            named(limit, own_name)->setAccessibleName(own_name);
+            named(limit, QString(name).replace("min/max", which));
         };
         set_up(limits.minimum, "min");
         set_up(limits.maximum, "max");
