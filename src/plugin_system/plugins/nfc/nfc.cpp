@@ -1,7 +1,6 @@
 #include "bindings/quorblet_nfc.h"
 
 #include <QPushButton>
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 #include "plugin_system/device_tab.h"
@@ -12,6 +11,7 @@
 #include "plugin_system/plugins/nfc/reader.h"
 #include "plugin_system/plugins/nfc/simple_mode.h"
 #include "widgets/controls.h"
+#include "widgets/scrolled_content.h"
 #include "widgets/value_control.h"
 
 namespace nfc {
@@ -116,8 +116,7 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     row->addWidget(mode_label);
     row->addWidget(mode_);
 
-    auto *content = new QWidget;
-    auto *column = new QVBoxLayout(content);
+    auto *column = new QVBoxLayout(add_scrolled_content(this));
     column->setContentsMargins(0, 0, 0, 0);
     column->addLayout(row);
     for (QWidget *panel : std::initializer_list<QWidget *>{card_emulation_, p2p_, reader_, simple_mode_}) {
@@ -125,15 +124,6 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         column->addWidget(panel, panel == simple_mode_ ? 1 : 0);
     }
     column->addStretch();
-    auto *area = new QScrollArea;
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    area->setWidget(content);
-    for (QWidget *widget : {area->viewport(), content})
-        widget->setAutoFillBackground(false); // keep the background of the tab
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(area);
 
     fill(mode_, -1, Echo::silent);
     connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int mode) { set_mode(mode); });
