@@ -82,7 +82,7 @@ json registers(const json &offset, const json &gain) {
 
 INSTANTIATE_TEST_SUITE_P(AnalogInput, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(AnalogIn, OldFirmwareOffersLess) {
+TEST(AnalogIn, OldFirmwareHasFewerSettings) {
     const struct {
         std::array<uint8_t, 3> firmware;
         int ranges;
@@ -115,7 +115,7 @@ TEST(AnalogInV3, IsCalibratedInThreeSteps) {
     EXPECT_EQ(calibration("button_calibrate_gain"), json({{"offset", -12}, {"multiplier", 5000}, {"divisor", 4985}}));
 }
 
-TEST(AnalogInV3, RefusesACalibrationThatWouldRuinIt) {
+TEST(AnalogInV3, RejectsInvalidCalibrations) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("analog_in_v3", "abc");
     TabDialog *dialog = open_calibration(bench.open("abc"));
@@ -138,7 +138,7 @@ TEST(IndustrialDualAnalogIn, OffsetsAreRoundedDown) {
     EXPECT_THAT(values.offsets(), ElementsAre(-2, 1));
 }
 
-TEST(IndustrialDualAnalogIn, GainsFitTheConverterOrThereAreNone) {
+TEST(IndustrialDualAnalogIn, RejectsGainsThatTheConverterCannotStore) {
     const auto gains = [](const Pair &readings, const Pair &millivolts) {
         AdcValues values;
         for (int i = 0; i < 12; ++i) // only the latest 10 count
@@ -151,7 +151,7 @@ TEST(IndustrialDualAnalogIn, GainsFitTheConverterOrThereAreNone) {
     EXPECT_FALSE(gains({100, 184'360}, {1000, 1000})) << "a gain of more than 32 bits";
 }
 
-TEST(IndustrialDualAnalogIn, TheOffsetKeepsTheGainsAndTheGainTheOffsets) {
+TEST(IndustrialDualAnalogIn, CalibratingOffsetsKeepsGainsAndViceVersa) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_dual_analog_in", "abc", {.firmware = {2, 0, 0}});
     device.set("get_calibration", registers({5, 6}, {7, 8}));
@@ -169,7 +169,7 @@ TEST(IndustrialDualAnalogIn, TheOffsetKeepsTheGainsAndTheGainTheOffsets) {
     EXPECT_EQ(bench.next_request(device, "set_calibration"), registers({-100'000, 200'000}, {4'877'769, -8'388'608}));
 }
 
-TEST(IndustrialDualAnalogIn, WithoutReadingsThereIsNoGain) {
+TEST(IndustrialDualAnalogIn, NoGainIsCalibratedWithoutReadings) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_dual_analog_in_v2", "abc");
     device.set("get_adc_values", {100'000, 0});

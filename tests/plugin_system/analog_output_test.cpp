@@ -82,7 +82,7 @@ TEST(AnalogOut, ShowsTheLatestOfTwoQuickChanges) {
 
 // A reopened tab writes back the values that it has read. A stale answer about the linked value (the mode or the
 // current) must not undo the voltage that the user has just entered.
-TEST(AnalogOutputs, KeepAVoltageThatIsEnteredWhileTheTabReads) {
+TEST(AnalogOutputs, KeepAVoltageThatIsEnteredDuringTheFirstRead) {
     const struct {
         std::string kind, linked;
         int present;
@@ -207,7 +207,7 @@ TEST(IndustrialAnalogOut, AHalfTypedCurrentStaysWhenItsRangeIsRead) {
     }
 }
 
-TEST(IndustrialAnalogOut, TheLedsLimitsAreThoseOfTheValueThatIsSet) {
+TEST(IndustrialAnalogOut, TheLedHasTheLimitsOfTheOutput) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("industrial_analog_out_v2", "abc");
     PluginBase *tab = bench.open("abc");

@@ -210,7 +210,7 @@ TEST(OneWireTab, WritesToTheDevicesThatTheLastSearchFound) {
 
 INSTANTIATE_TEST_SUITE_P(Buses, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(CANTab, ShowsFramesAsTheyCome) {
+TEST(CANTab, ShowsReceivedFrames) {
     CANTab bench("can");
     bench.open();
     const json data = {1, 2, 0xff, 4, 5, 6, 7, 8};
@@ -233,7 +233,7 @@ TEST(CANTab, ShowsFramesAsTheyCome) {
     EXPECT_EQ(second.history->model()->rowCount(), 0);
 }
 
-TEST(CANTab, ShowsTheNewestFramesOnlyToWhoLooksAtThem) {
+TEST(CANTab, ScrollsToNewFramesOnlyFromTheEnd) {
     CANTab bench("can");
     bench.open();
     const auto receive = [&](int count, int total) {
@@ -263,7 +263,7 @@ TEST(CANTab, KeepsTheNewestFramesWhenTheHistoryIsFull) {
     expect_shown(bench.tab, {"The history is full. The oldest frames were removed."});
 }
 
-TEST(CANTab, SavesTheHistoryOrTellsWhyNot) {
+TEST(CANTab, SavesTheHistoryOrShowsTheError) {
     const QTemporaryDir directory;
     const QString path = directory.filePath("frames.log");
     CANTab bench("can");
@@ -416,7 +416,7 @@ TEST(CANV2Tab, ChecksTheQueuesBeforeItSavesThem) {
     expect_shown(bench.tab, {"20,-4"});
 }
 
-TEST(CANV2Tab, QueuesThatAreEnteredBeforeTheAnswerStay) {
+TEST(CANV2Tab, KeepsQueuesThatAreEnteredDuringTheFirstRead) {
     CANTab bench("can_v2");
     bench.open();
     bench.tab->stop_plugin();
@@ -457,7 +457,7 @@ TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     EXPECT_FALSE(save->isEnabled());
 }
 
-TEST(CANV2Tab, AFilterThatIsEnteredStaysWhenTheTabIsLeft) {
+TEST(CANV2Tab, KeepsAnEnteredFilterWhenTheTabIsLeft) {
     CANTab bench("can_v2");
     bench.open();
     const auto *mode = bench.tab->findChild<QWidget *>("combo_filter_mode");
@@ -477,7 +477,7 @@ TEST(CANV2Tab, AFilterThatIsEnteredStaysWhenTheTabIsLeft) {
     EXPECT_FALSE(save->isEnabled());
 }
 
-TEST(CANV2Tab, LocksAFilterUntilTheModuleHasToldIt) {
+TEST(CANV2Tab, DisablesAFilterUntilItIsRead) {
     CANTab bench("can_v2");
     bench.device.set("get_read_filter_configuration", {1, 0x7f0, 0x120}, 0);
     bench.device.misbehave({.error_code = 3, .requests = 1}, "get_read_filter_configuration");
@@ -485,12 +485,12 @@ TEST(CANV2Tab, LocksAFilterUntilTheModuleHasToldIt) {
     const auto *mode = bench.tab->findChild<QWidget *>("combo_filter_mode");
     const auto *reset = bench.tab->findChild<QWidget *>("button_reset_read_filter_configuration");
     EXPECT_FALSE(mode->isEnabled() || reset->isEnabled());
-    EXPECT_TRUE(TabBench::wait_for([&] { return mode->isEnabled() && reset->isEnabled(); })) << "it is asked for again";
+    EXPECT_TRUE(TabBench::wait_for([&] { return mode->isEnabled() && reset->isEnabled(); })) << "the read is retried";
     expect_shown(bench.tab, {"Match Standard Only", "07 F0", "01 20"});
     EXPECT_EQ(bench.tab->error_count(), 1);
 }
 
-TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
+TEST(DMXTab, ReadsTheModulesFrameBeforeSendingOne) {
     DMXTab bench;
     std::vector<int> frame(512);
     frame[0] = 255, frame[1] = 7, frame[2] = 8, frame[511] = 100;
@@ -498,12 +498,12 @@ TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
     bench.device.misbehave({.error_code = 3}, "read_frame_low_level");
     bench.open();
     bench.begin_frame();
-    EXPECT_EQ(bench.count_written(), 0) << "it would put the lamps out";
+    EXPECT_EQ(bench.count_written(), 0) << "would switch the lamps off";
     EXPECT_GE(bench.tab->error_count(), 1);
     EXPECT_TRUE(bench.channel(1)->isReadOnly());
 
     bench.device.misbehave({}, "read_frame_low_level");
-    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); })) << "it is asked for again";
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); })) << "the read is retried";
     EXPECT_TRUE(TabBench::wait_for([&] { return bench.channel(1)->value() == 255; }));
     bench.channel(4)->setValue(40);
     frame[3] = 40;
@@ -521,7 +521,7 @@ TEST(DMXTab, ContinuesWithTheFrameThatTheModuleSends) {
     }
 }
 
-TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
+TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {
     DMXTab bench;
     bench.device.set("get_dmx_mode", 1);
     bench.open();
@@ -550,7 +550,7 @@ TEST(DMXTab, ShowsWhatASlaveHearsAndSendsItOnceItIsMaster) {
     EXPECT_EQ(bench.next_request(bench.device, "set_frame_duration"), 0);
 }
 
-TEST(DMXTab, SkipsFramesThatTheModuleCannotTakeInTime) {
+TEST(DMXTab, SkipsFramesWhileAWriteIsPending) {
     DMXTab bench;
     bench.open();
     bench.device.misbehave({.delay = 50ms}, "write_frame_low_level");
@@ -564,7 +564,7 @@ TEST(DMXTab, SkipsFramesThatTheModuleCannotTakeInTime) {
     EXPECT_EQ(bench.count_written(), 2 * CHUNKS);
 }
 
-TEST(DMXTab, ScrollsToTheChannelThatIsClickedInTheOverview) {
+TEST(DMXTab, ScrollsToTheChannelClickedInTheOverview) {
     DMXTab bench;
     bench.open();
     const auto *bar = bench.tab->findChild<QTableWidget *>()->verticalScrollBar();

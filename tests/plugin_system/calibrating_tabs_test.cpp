@@ -177,7 +177,7 @@ TEST(LoadCellCalibration, TakesTheEmptyScaleAndThenAKnownWeight) {
     }
 }
 
-TEST(LoadCellCalibration, AStepThatTheModuleRefusesIsToldAndCanBeRepeated) {
+TEST(LoadCellCalibration, AFailedStepIsReportedAndCanBeRepeated) {
     Calibration calibration("load_cell_v2");
     calibration.open();
     calibration.device.misbehave({.error_code = 3}, "calibrate");
@@ -189,7 +189,7 @@ TEST(LoadCellCalibration, AStepThatTheModuleRefusesIsToldAndCanBeRepeated) {
     EXPECT_TRUE(calibration.button("Calibrate Weight").isEnabled());
 }
 
-TEST(LoadCellCalibration, LeavesNoButtonToTheNextKeyWhileAStepIsUnderWay) {
+TEST(LoadCellCalibration, NoButtonHasTheFocusDuringAStep) {
     Calibration calibration("load_cell_v2");
     calibration.open();
     QPushButton &zero = calibration.button("Calibrate Zero");
@@ -202,7 +202,7 @@ TEST(LoadCellCalibration, LeavesNoButtonToTheNextKeyWhileAStepIsUnderWay) {
     EXPECT_EQ(calibration.dialog->focusWidget(), &zero);
 }
 
-TEST(CompassCalibration, KeepsItsHeightWhenTheWindowIsVeryNarrowForAMoment) {
+TEST(CompassCalibration, KeepsItsHeightWhenTheWindowIsBrieflyNarrow) {
     Calibration calibration("compass", "button_calibrate");
     calibration.open();
     const QSize usual = calibration.dialog->size();
@@ -235,7 +235,7 @@ TEST(VoltageCurrentCalibration, CorrectsFirstTheVoltageAndThenTheCurrent) {
     EXPECT_EQ(stored["current_divisor"], 2500);
 }
 
-TEST(VoltageCurrentCalibration, WritesOnlyWhatTheModuleCanKeep) {
+TEST(VoltageCurrentCalibration, RejectsValuesThatTheModuleCannotStore) {
     Calibration calibration("voltage_current_v2");
     calibration.open();
     for (const int measured : {0, -5, 65536}) {
@@ -265,7 +265,7 @@ TEST(CompassCalibration, CentresAndStretchesTheAxes) {
     EXPECT_FALSE(get_calibration({{{0, -3000, 3000}, {0, -500, 500}, {0, -3000, 3000}}})) << "the gain is too large";
 }
 
-TEST(CompassCalibration, FindsWhatTheFactoryHasFound) {
+TEST(CompassCalibration, RestoresTheFactoryCalibration) {
     Calibration calibration("compass", "button_calibrate");
     const json factory = calibration.device.get("get_calibration");
     calibration.open();

@@ -102,7 +102,7 @@ TEST(CharacterDisplays, SaveNoCharacterBeforeItWasRead) {
     bench.finish_calls();
     EXPECT_FALSE(is_known() || tab->findChild<ScribbleWidget *>()->isEnabled());
     save->click();
-    EXPECT_TRUE(bench.wait_for(is_known)) << "it is asked for again";
+    EXPECT_TRUE(bench.wait_for(is_known)) << "the read is retried";
     save->click();
     bench.finish_calls();
     EXPECT_EQ(bench.take_written(display), std::vector<Call>{character(2, {0, 0, 31})});
@@ -134,7 +134,7 @@ TEST(CharacterDisplays, ShowWhichButtonsArePressed) {
     }
 }
 
-TEST(CharacterDisplays, AreSwitchedBeforeTheyHaveToldTheirState) {
+TEST(CharacterDisplays, CanBeSwitchedBeforeTheirStateIsRead) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("lcd_20x4", "abc");
     display.set("is_backlight_on", true);
@@ -150,7 +150,7 @@ TEST(CharacterDisplays, AreSwitchedBeforeTheyHaveToldTheirState) {
     expect_shown(tab, {"Backlight On", "Cursor Off", "Blink On"}); // as it is now, not as it was when the tab opened
 }
 
-TEST(CharacterDisplays, AreAskedAgainForAStateWhoseAnswerWasLost) {
+TEST(CharacterDisplays, RetryALostReadOfTheirState) {
     TabBench bench;
     SimulatedDevice &display = bench.simulator.plug("lcd_20x4", "abc");
     display.misbehave({.error_code = 3, .requests = 1}, "get_config");

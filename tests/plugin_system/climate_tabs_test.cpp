@@ -79,7 +79,7 @@ const TabCase CASES[] = {
 
 INSTANTIATE_TEST_SUITE_P(Climate, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(Thermocouple, AsksAgainForAnErrorStateThatWasLost) {
+TEST(Thermocouple, RetriesALostReadOfTheErrorState) {
     TabBench bench;
     SimulatedDevice &thermocouple = bench.simulator.plug("thermocouple_v2", "abc");
     thermocouple.set("get_error_state", {true, false});
@@ -87,7 +87,7 @@ TEST(Thermocouple, AsksAgainForAnErrorStateThatWasLost) {
     expect_shown(bench.open("abc"), {"Current Errors: Over/Under Voltage"});
 }
 
-TEST(Thermocouple, TellsErrorsAsTheyComeAndGo) {
+TEST(Thermocouple, ShowsCurrentErrors) {
     TabBench bench;
     SimulatedDevice &thermocouple = bench.simulator.plug("thermocouple_v2", "abc");
     const PluginBase *tab = bench.open("abc");

@@ -104,7 +104,7 @@ TEST(ClockDrift, AveragesTheLatestDeviations) {
     EXPECT_EQ(history.standard_deviation(), 1);
     for (int i = 0; i < 599; ++i)
         history.add(3);
-    EXPECT_EQ(history.mean(), 3) << "the first is forgotten";
+    EXPECT_EQ(history.mean(), 3) << "the first one is dropped";
     EXPECT_EQ(history.standard_deviation(), 0);
 }
 
@@ -180,7 +180,7 @@ TEST(DriftCalibration, CorrectsTheClock) {
         << calibration.text("offset_10_min_average").toStdString();
 }
 
-TEST(DriftCalibration, TrustsNoShortMeasurement) {
+TEST(DriftCalibration, IgnoresShortMeasurements) {
     Calibration calibration(0, 10);
     EXPECT_EQ(calibration.text("current_offset"), "<font color=\"#FF0000\">21.70 ppm</font> (10)");
     calibration.device.set("get_offset", 0);

@@ -85,7 +85,7 @@ TEST(RealTimeClock, SavesTheLocalTimeThatIsShown) {
     EXPECT_EQ(row_text(tab, "quorblet").section(' ', -1), shown.section(' ', -1));
 }
 
-TEST(RealTimeClock, AWeekdayThatThereIsNotSelectsNothing) {
+TEST(RealTimeClock, AnInvalidWeekdaySelectsNothing) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("real_time_clock_v2", "abc");
     device.set("get_date_time", with(TUESDAY, {{"weekday", 0}}));

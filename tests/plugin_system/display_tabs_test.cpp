@@ -227,7 +227,7 @@ TEST(Displays, CantBeDrawnOnBeforeTheirPictureIsRead) {
     EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled() && draw_button->isEnabled(); }));
 }
 
-TEST(Displays, AreAskedAgainForAPartOfTheirPicture) {
+TEST(Displays, RetryLostPartsOfTheirPicture) {
     for (const char *kind : {"oled_128x64_v2", "lcd_128x64"}) {
         SCOPED_TRACE(kind);
         TabBench bench;

@@ -36,7 +36,7 @@ QString spoken_name(QWidget *control) {
 
 } // namespace
 
-TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
+TEST(MeasuringTab, ValuesDoNotMoveWhenATextBesideThemChanges) {
     const struct {
         std::string kind;
         TabBench::Call answer, other_answer;
@@ -72,7 +72,7 @@ TEST(MeasuringTab, ValuesStayWhereTheyAreWhenATextBesideThemChanges) {
     }
 }
 
-TEST(Tabs, AreNoWiderThanTheWindowAsItOpens) {
+TEST(Tabs, FitIntoTheWindow) {
     static constexpr int ROOM = 910; // in pixels, between the margins
     check_each_tab([](TabBench &, const PluginBase &tab) { EXPECT_LE(tab.minimumSizeHint().width(), ROOM); });
 }

@@ -80,7 +80,7 @@ TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
     EXPECT_EQ(device.requests("get_monoflop").size(), polls);
 }
 
-TEST(Monoflop, ATimeThatIsEnteredBeforeTheAnswerStays) {
+TEST(Monoflop, KeepsATimeThatIsEnteredDuringTheFirstRead) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
     device.answer("get_monoflop", [] { return json{false, 700, 0}; });
@@ -96,7 +96,7 @@ TEST(Monoflop, ATimeThatIsEnteredBeforeTheAnswerStays) {
     bench.finish_calls();
 }
 
-TEST(Monoflop, ATimeThatIsEnteredAfterTheEndStays) {
+TEST(Monoflop, KeepsATimeThatIsEnteredAfterTheEnd) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
     device.answer("get_monoflop", [] { return json{true, 1000, 500}; });
@@ -118,7 +118,7 @@ TEST(Monoflop, ATimeThatIsEnteredAfterTheEndStays) {
 }
 
 // Another program may trigger monoflops faster than the link can answer.
-TEST(Monoflop, EndsThatFollowEachOtherPileUpNoQuestions) {
+TEST(Monoflop, QuickEndsDoNotPileUpReads) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
     device.misbehave({.delay = 50ms}, "get_monoflop");
@@ -134,7 +134,7 @@ TEST(Monoflop, EndsThatFollowEachOtherPileUpNoQuestions) {
     EXPECT_LE(device.requests("get_monoflop").size(), 3);
 }
 
-TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
+TEST(Monoflop, SupportsAllFormsOfTheProtocol) {
     TabBench bench;
     auto &masks = bench.simulator.plug<QuorbletIndustrialDigitalOut4>("abc");
     MonoflopTab<QuorbletIndustrialDigitalOut4> mask_tab(bench.ipcon, "abc", bitmask_monoflop, 4);
@@ -157,7 +157,7 @@ TEST(Monoflop, SpeaksEachFormOfTheProtocol) {
     EXPECT_EQ(bench.next_request(single, "set_monoflop"), json({{"state", true}, {"time", 1000}}));
 }
 
-TEST(Monoflop, TakesUpWhatRunsAndKnowsChannelsThatAreNotServed) {
+TEST(Monoflop, FollowsRunningMonoflopsAndIdleChannels) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
     device.answer("get_monoflop", [] { return json{true, 5000, 4000}; });

@@ -62,7 +62,7 @@ TEST(Plugin, FollowsTheMainWindowThroughItsStates) {
 
     tab.pause_plugin();
     tab.resume_plugin();
-    EXPECT_THAT(events(), ElementsAre()) << "a stopped tab doesn't care for the connection";
+    EXPECT_THAT(events(), ElementsAre()) << "a stopped tab ignores the connection";
     tab.start_plugin();
     tab.start_plugin();
     EXPECT_THAT(events(), ElementsAre("start", "started")) << "once, and its parts start although its own start failed";
@@ -96,7 +96,7 @@ TEST(Plugin, CountsFailedCallsInRed) {
     EXPECT_TRUE(title.styleSheet().contains("red"));
 }
 
-TEST(PluginManager, StandsInForTabsThatItCannotMake) {
+TEST(PluginManager, ReplacesTabsThatCannotBeCreated) {
     TabBench bench;
     register_plugin({"broken", [](int identifier) { return identifier == 4711; },
                      [](IPConnection &, std::shared_ptr<DeviceInfo>) -> PluginBase * {
@@ -145,10 +145,10 @@ TEST(TabWindow, DetachesAndDocksTheTab) {
     EXPECT_EQ(tab->plugin_state(), PluginBase::PLUGIN_STATE_STOPPED);
     EXPECT_EQ(bench.tabs.indexOf(&window), 2) << "last";
     EXPECT_THAT(log, ElementsAre("untab 1", "tab 2"));
-    EXPECT_TRUE(bench.wait_for([&] { return !toplevel; })) << "the empty window goes";
+    EXPECT_TRUE(bench.wait_for([&] { return !toplevel; })) << "the empty window is deleted";
 }
 
-TEST(TabWindow, ShowsWhetherThereIsAnUpdate) {
+TEST(TabWindow, ShowsAvailableUpdates) {
     TabBench bench;
     bench.simulator.plug<QuorbletDualButton>("abc", {.firmware = {2, 0, 1}});
     TabWindow &window = *bench.open("abc")->device_info()->tab_window;
@@ -165,7 +165,7 @@ TEST(TabWindow, ShowsWhetherThereIsAnUpdate) {
 
     window.untab();
     window.close_toplevel_window();
-    EXPECT_TRUE(update_icon()) << "docking puts it back";
+    EXPECT_TRUE(update_icon()) << "docking restores it";
     inventory().reset_latest_fws();
     EXPECT_FALSE(update_icon());
 }
@@ -196,7 +196,7 @@ TEST(COMCUPlugin, RunsOnlyWhileTheFirmwareDoes) {
     EXPECT_FALSE(notice.isVisible());
 }
 
-TEST(COMCUPlugin, OnlyTheUsersWritesAreReportedWhenTheyFail) {
+TEST(COMCUPlugin, OnlyFailedWritesOfTheUserAreReported) {
     std::atomic<int> reports = 0;
     const ExceptionReporter reporter([&](const QByteArray &, const std::stop_token &) {
         ++reports;
@@ -280,7 +280,7 @@ TEST(DualButton, KeepsTheOtherLEDAsItIs) {
     device.misbehave({.error_code = 3, .requests = 1}, "get_led_state");
     PluginBase *tab = bench.open("abc");
     const auto on = tab->findChildren<QPushButton *>("button_led_on");
-    EXPECT_TRUE(bench.wait_for([&] { return on[0]->isEnabled(); })) << "a lost answer is asked for again";
+    EXPECT_TRUE(bench.wait_for([&] { return on[0]->isEnabled(); })) << "the read is retried";
 
     // A read from before the click is answered after it.
     tab->stop_plugin();

@@ -43,14 +43,14 @@ struct HallEffect {
 
 } // namespace
 
-TEST(Settings, NothingIsWrittenBeforeTheDeviceHasAnswered) {
+TEST(Settings, NothingIsWrittenBeforeTheFirstRead) {
     HallEffect hall;
     hall.device.misbehave({.error_code = 3}, "get_edge_count_config");
     hall.open();
     hall.bench.finish_calls();
     EXPECT_FALSE(hall.edge_type->isEnabled());
     hall.edge_type->setCurrentIndex(2);
-    EXPECT_THAT(hall.take_written(), IsEmpty()) << "the debounce period would be the form's";
+    EXPECT_THAT(hall.take_written(), IsEmpty()) << "would write the form's debounce period";
 
     // The failed read is retried.
     hall.device.misbehave({}, "get_edge_count_config");
@@ -59,7 +59,7 @@ TEST(Settings, NothingIsWrittenBeforeTheDeviceHasAnswered) {
     EXPECT_THAT(hall.take_written(), IsEmpty());
 }
 
-TEST(Settings, AModuleInItsBootloaderIsNotAskedAgain) {
+TEST(Settings, ReadsAreNotRetriedInTheBootloader) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");
     device.misbehave({.error_code = 3}, "get_heater_configuration");
@@ -85,10 +85,10 @@ TEST(Settings, OnlyChangesAreWritten) {
     hall.debounce->setValue(51);
     emit hall.debounce->editingFinished();
     emit hall.debounce->editingFinished();
-    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(7, 51))) << "what no item shows goes back as it came";
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(7, 51))) << "a value without an item is preserved";
 }
 
-TEST(Settings, ANumberThatIsBeingTypedStays) {
+TEST(Settings, AnswersDoNotReplaceATypedNumber) {
     HallEffect hall;
     hall.open();
     hall.bench.finish_calls();
@@ -103,7 +103,7 @@ TEST(Settings, ANumberThatIsBeingTypedStays) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(2, 123)));
 }
 
-TEST(Settings, AnEditCountsBeforeTheModuleHasToldThatItsFirmwareRuns) {
+TEST(Settings, EditsCountBeforeTheBootloaderModeIsRead) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");
     PluginBase *tab = bench.open("abc");
@@ -121,7 +121,7 @@ TEST(Settings, AnEditCountsBeforeTheModuleHasToldThatItsFirmwareRuns) {
     EXPECT_TRUE(heater->isChecked());
 }
 
-TEST(Settings, ALostConnectionFinishesNoNumber) {
+TEST(Settings, ALostConnectionDropsATypedNumber) {
     HallEffect hall;
     hall.open();
     hall.bench.finish_calls();
@@ -137,7 +137,7 @@ TEST(Settings, ALostConnectionFinishesNoNumber) {
     EXPECT_EQ(hall.debounce->value(), 50);
 }
 
-TEST(Settings, ClosingTheWindowOfADetachedTabFinishesTheNumber) {
+TEST(Settings, ClosingADetachedTabWritesATypedNumber) {
     HallEffect hall;
     hall.open();
     hall.bench.finish_calls();
@@ -152,7 +152,7 @@ TEST(Settings, ClosingTheWindowOfADetachedTabFinishesTheNumber) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(1, 12)));
 }
 
-TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
+TEST(Settings, AFailedWriteIsRetriedWhenEditingEndsAgain) {
     HallEffect hall;
     hall.open();
     hall.bench.finish_calls();
@@ -166,7 +166,7 @@ TEST(Settings, AFailedWriteIsRepeatedByTheNextEndOfEditing) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(1, 51)));
 }
 
-TEST(Settings, ASilentDeviceFreezesNothingAndGetsOnlyTheNewestValues) {
+TEST(Settings, ASilentDeviceGetsOnlyTheNewestValues) {
     HallEffect hall;
     hall.open();
     hall.bench.finish_calls();
@@ -186,7 +186,7 @@ TEST(Settings, ASilentDeviceFreezesNothingAndGetsOnlyTheNewestValues) {
     EXPECT_LE(written.size(), 2u);
 }
 
-TEST(Settings, AnEditIsWrittenAfterTheCommandsThatWereGivenBeforeIt) {
+TEST(Settings, AnEditDoesNotOvertakeEarlierCommands) {
     TabBench bench;
     SimulatedDevice &motor = bench.simulator.plug("dc_v2", "abc");
     PluginBase *tab = bench.open("abc");
@@ -207,7 +207,7 @@ TEST(Settings, AnEditIsWrittenAfterTheCommandsThatWereGivenBeforeIt) {
     EXPECT_EQ(velocity->value(), 4000) << "the brake resets only an earlier velocity";
 }
 
-TEST(Settings, AWidgetCanBeUsedWhileNobodyForbidsIt) {
+TEST(Settings, AWidgetIsEnabledUnlessACallerForbidsIt) {
     QSpinBox spin;
     const int device = 0, dialog = 0;
     forbid(&spin, &device, true);
@@ -219,7 +219,7 @@ TEST(Settings, AWidgetCanBeUsedWhileNobodyForbidsIt) {
 }
 
 // access() passes the fields of a getter to the setter by position, so both must have them in the same order.
-TEST(Settings, GettersAndSettersNameTheirValuesInTheSameOrder) {
+TEST(Settings, GettersAndSettersHaveTheSameOrderOfValues) {
     const auto split = [](std::string_view form) {
         return QString::fromUtf8(form.data(), int(form.size())).split(' ', Qt::SkipEmptyParts);
     };
@@ -249,7 +249,7 @@ TEST(Settings, GettersAndSettersNameTheirValuesInTheSameOrder) {
     EXPECT_GT(pairs, 100);
 }
 
-TEST(TabDialog, HasItsButtonToItselfAndEndsWithItsTab) {
+TEST(TabDialog, DisablesItsButtonAndClosesWithItsTab) {
     HallEffect hall;
     hall.open();
     int clicks = 0, polled = 0;
@@ -272,7 +272,7 @@ TEST(TabDialog, HasItsButtonToItselfAndEndsWithItsTab) {
     hall.tab->pause_plugin();
     const int polled_before = polled;
     QTest::qWait(50);
-    EXPECT_EQ(polled, polled_before) << "nobody is asked without a connection";
+    EXPECT_EQ(polled, polled_before) << "polls without a connection";
     hall.tab->resume_plugin();
     EXPECT_TRUE(hall.bench.wait_for([&] { return polled > polled_before + 1; }));
     dialog->findChild<QSpinBox *>()->setFocus();

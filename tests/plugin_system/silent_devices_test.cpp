@@ -6,7 +6,7 @@
 
 // Thirty open tabs poll devices that have stopped answering. Their calls time out only after an hour, and anything that
 // had to wait for them would be blocked as long.
-TEST(SilentDevices, ThirtyOfThemHoldUpNobodyElse) {
+TEST(SilentDevices, DoNotDelayOthers) {
     TabBench bench;
     SimulatedDevice &live = bench.simulator.plug("hall_effect", "abc");
     auto *debounce = bench.open("abc")->findChild<QSpinBox *>("spin_debounce_period_ms");

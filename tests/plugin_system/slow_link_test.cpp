@@ -3,7 +3,7 @@
 #include "tests/support/tab_bench.h"
 
 // Over a slow link, a tab queues many reads, some of which take many requests. User commands must not wait for them.
-TEST(SlowLink, WhatTheUserDoesComesNext) {
+TEST(SlowLink, UserCommandsRunBeforeQueuedReads) {
     constexpr int BEFORE_IT = 12; // requests; only a busy computer sends more than a few first
     for (const char *kind : {"silent_stepper_v2", "performance_dc", "industrial_dual_relay", "energy_monitor", "dmx",
                              "lcd_128x64", "e_paper_296x128", "thermal_imaging", "led_strip_v2"}) {

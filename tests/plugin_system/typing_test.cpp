@@ -334,10 +334,10 @@ private:
     void check() {
         for (size_t i = 0; i < 2; ++i) {
             for (const int value : device_.take_received(i))
-                EXPECT_TRUE(allowed_[i].contains(value)) << "nobody has finished " << value << " in field " << i;
+                EXPECT_TRUE(allowed_[i].contains(value)) << "unfinished " << value << " in field " << i;
         }
         if (is_typing_) {
-            EXPECT_EQ(spins_[field_]->text().toStdString(), entered_) << "what is typed stays";
+            EXPECT_EQ(spins_[field_]->text().toStdString(), entered_) << "typed text was replaced";
         }
     }
 
@@ -396,7 +396,7 @@ protected:
 
 } // namespace
 
-TEST_P(Typing, BelongsToTheUserWhateverHappensMeanwhile) {
+TEST_P(Typing, FieldsBelongToTheUserUntilEditingEnds) {
     const auto [when, write_back] = GetParam();
     for (unsigned seed = 1; seed <= 30 && !HasFailure(); ++seed) {
         Play play(when, write_back, seed);
