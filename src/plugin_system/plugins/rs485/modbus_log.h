@@ -56,6 +56,7 @@ QString modbus_data(const std::vector<uint16_t> &registers); // "0001 ABCD"
 // Counts a time-out of the module, and shows any other error to the user.
 void report_failure(PluginBase &tab, const Failure &failure);
 
+// A table of the module's latest requests and responses, as a master or as a slave.
 class ModbusLog : public QTreeView {
 public:
     enum class Side { master, slave };

@@ -4,6 +4,7 @@
 
 #include "plugin_system/plugins/stepper/stepper_drive_panel.h"
 
+// The page with the state that the driver chip reports, such as a stalled motor.
 class DriverStatusPage : public QWidget {
 public:
     DriverStatusPage();
