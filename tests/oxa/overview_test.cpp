@@ -138,7 +138,7 @@ TEST_F(Overview, ReleasesAllObjectsAfterAHundredUpdates) {
     set_overview({});
     open_overview();
     // The versions are the last thing that the tab itself requests. From then on, it should hold no further references.
-    ASSERT_TRUE(board.wait_for([&] {
+    ASSERT_TRUE(bench.wait_for([&] {
         return std::ranges::any_of(board.calls("spawn_process"), [](const simulated_oxa::Call &call) {
             return call.arguments.dump().find("update_qn_software_get_installed_versions") != std::string::npos;
         });
