@@ -124,6 +124,10 @@ std::vector<SimulatedDevice *> SimulatedDevice::others_of_kind() const {
     return others;
 }
 
+std::string SimulatedDevice::uid() const {
+    return simulator_.loop_.run([&] { return uid_; });
+}
+
 std::array<uint8_t, 3> SimulatedDevice::firmware() const {
     return simulator_.loop_.run([&] { return placement_.firmware; });
 }
@@ -195,7 +199,7 @@ Request SimulatedDevice::wait_for_request(std::string_view name, milliseconds ti
         });
     };
     if (!simulator_.wait_for(find_next, timeout))
-        throw std::runtime_error("No request " + std::string(name) + " to " + uid_);
+        throw std::runtime_error("No request " + std::string(name) + " to " + uid());
     return *request;
 }
 

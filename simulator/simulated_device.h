@@ -49,9 +49,9 @@ class SimulatedDevice {
 public:
     ~SimulatedDevice();
 
-    const std::string &uid() const { return uid_; }
+    std::string uid() const; // like the firmware, may have changed since the device was plugged in
+    std::array<uint8_t, 3> firmware() const;
     const DeviceClass &device_class() const { return class_; }
-    std::array<uint8_t, 3> firmware() const; // may have been updated since it was plugged in
     int identifier() const { return placement_.identifier ? placement_.identifier : std::abs(class_.identifier); }
 
     // Sets the answer of a getter, for all arguments or only for the given ones. Fields that an object omits stay

@@ -75,7 +75,7 @@ SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid
     return loop_.run([&]() -> SimulatedDevice & {
         Placement place = placement;
         const auto parent = std::ranges::find_if(
-            devices_, [&](const auto &device) { return device->plugged_ && device->uid() == place.parent; });
+            devices_, [&](const auto &device) { return device->plugged_ && device->uid_ == place.parent; });
         SimulatedDevice *isolator =
             parent != devices_.end() && (*parent)->class_.url_part == "isolator" ? parent->get() : nullptr;
         if (place.position == 0)
@@ -90,7 +90,7 @@ SimulatedDevice &Simulator::plug(const DeviceClass &kind, const std::string &uid
                 if (!module->plugged_)
                     return json{0, 0, 0, ""};
                 const double time = isolator->seconds();
-                return json{20 * time, 19 * time, module->class_.identifier, module->uid()};
+                return json{20 * time, 19 * time, module->class_.identifier, module->uid_};
             });
         }
         if (SimulatedDevice *board = find_parent(*devices_.back());
@@ -182,7 +182,7 @@ void Simulator::send(const Bytes &bytes) {
 Request Simulator::LogEntry::decode() const {
     return {time,
             client,
-            device ? device->uid() : "",
+            device ? device->uid_ : "",
             std::string(function->name),
             payload_to_json(arguments, function->request),
             response_expected};
@@ -242,7 +242,7 @@ void Simulator::authenticate(PacketServer::Client &client, std::span<const uint8
 }
 
 void Simulator::restart(const SimulatedDevice &device) {
-    auto branch = get_branch(device.uid());
+    auto branch = get_branch(device.uid_);
     std::ranges::reverse(branch); // a board restarts before the devices plugged into it
     for (SimulatedDevice *part : branch)
         start_written(*part);
@@ -278,7 +278,7 @@ void Simulator::start_written(SimulatedDevice &device) {
 
 SimulatedDevice *Simulator::find_parent(const SimulatedDevice &device) const {
     for (const auto &other : devices_) {
-        if (other->plugged_ && other->uid() == device.placement_.parent)
+        if (other->plugged_ && other->uid_ == device.placement_.parent)
             return other.get();
     }
     return nullptr;
@@ -319,10 +319,10 @@ std::vector<SimulatedDevice *> Simulator::get_branch(const std::string &uid) con
     for (const auto &device : devices_) {
         if (!device->plugged_)
             continue;
-        if (device->uid() == uid)
+        if (device->uid_ == uid)
             root = device.get();
         if (device->placement_.parent == uid) {
-            auto children = get_branch(device->uid());
+            auto children = get_branch(device->uid_);
             branch.insert(branch.end(), children.begin(), children.end());
         }
     }
