@@ -11,8 +11,6 @@
 namespace {
 
 constexpr uint8_t CALLBACK_ENUMERATE = 253;
-constexpr std::string_view IDENTITY_FORM =
-    "uid:8s connected_uid:8s position:c hardware_version:3B firmware_version:3B device_identifier:H";
 
 Bytes to_bytes(const Payload &payload) {
     return {payload.bytes.begin(), payload.bytes.begin() + payload.size};
@@ -364,7 +362,7 @@ Bytes SimulatedDevice::get_start_answer(const FunctionInfo &function) const {
         {"get_debounce_period", 100}, {"get_chip_temperature", 31},
     };
     if (function.name == "get_identity")
-        return to_bytes(json_to_payload(get_identity(), IDENTITY_FORM));
+        return to_bytes(json_to_payload(get_identity(), function.response));
     if (function.name == "read_uid")
         return to_bytes(json_to_payload(wire_uid_, function.response));
     if (auto found = START_VALUES.find(function.name); found != START_VALUES.end())
@@ -464,7 +462,7 @@ Bytes SimulatedDevice::make_packet(int function_id, std::span<const uint8_t> pay
 }
 
 void SimulatedDevice::announce(int enumeration_type) {
-    Payload payload = json_to_payload(get_identity(), IDENTITY_FORM);
+    Payload payload = json_to_payload(get_identity(), GET_IDENTITY.response);
     if (enumeration_type == ENUMERATION_TYPE_DISCONNECTED) // only the UID of a disconnected device is known
         std::fill(payload.bytes.begin() + 8, payload.bytes.end(), uint8_t(0));
     payload.bytes[size_t(payload.size++)] = uint8_t(enumeration_type);

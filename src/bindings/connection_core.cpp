@@ -442,16 +442,13 @@ void ConnectionCore::deliver(const Packet &packet) {
 }
 
 void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
-    static constexpr std::string_view FORM = "8s 8s c 3B 3B H B";
-    static constexpr size_t SIZE = payload_size(FORM);
+    static constexpr size_t SIZE = payload_size(GET_IDENTITY.response) + sizeof(uint8_t); // with the enumeration type
     Lock lock(mutex_);
     std::shared_ptr<EnumerateHandler> handler = enumerate_handler_;
     if (drop_packets_ || !handler || payload.size() != SIZE)
         return;
     lock.unlock();
-    PayloadReader reader(payload, FORM);
-    auto identity = reader.read<Identity>();
-    call(*handler, identity, reader.read<uint8_t>());
+    call(*handler, PayloadReader(payload, GET_IDENTITY.response).read<Identity>(), payload.back());
 }
 
 void ConnectionCore::deliver_to_device(const Packet &packet) {

@@ -3,11 +3,6 @@
 #include "bindings/device_core.h"
 #include "bindings/uid.h"
 
-static constexpr FunctionInfo GET_IDENTITY{
-    255, "get_identity", "",
-    "uid:8s connected_uid:8s position:c hardware_version:3B firmware_version:3B device_identifier:H",
-    RESPONSE_EXPECTED_ALWAYS_TRUE};
-
 static uint32_t decode_uid(const std::string &text) {
     uint64_t uid = base58decode(text);
     if (uid > UINT32_MAX)

@@ -32,7 +32,7 @@ struct Identity {
 // device object with the same UID on the same connection replaces this one: its pending and later requests throw.
 class Device {
 public:
-    static constexpr int FUNCTION_GET_IDENTITY = 255;
+    static constexpr int FUNCTION_GET_IDENTITY = GET_IDENTITY.id;
 
     // Conditions for callbacks with thresholds. SMALLER and GREATER compare with the minimum.
     static constexpr char THRESHOLD_OPTION_OFF = 'x';

@@ -21,6 +21,12 @@ struct FunctionInfo {
     ResponseExpected response_expected;
 };
 
+// All kinds have this function.
+inline constexpr FunctionInfo GET_IDENTITY{
+    255, "get_identity", "",
+    "uid:8s connected_uid:8s position:c hardware_version:3B firmware_version:3B device_identifier:H",
+    RESPONSE_EXPECTED_ALWAYS_TRUE};
+
 struct CallbackInfo {
     int id;
     std::string_view name, payload;

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <sstream>
 
-static void write_functions(std::ostream &out, const std::string &table, const std::vector<Function> &functions) {
+static void write_functions(std::ostream &out, const std::string &table, const std::vector<Function> &functions,
+                            const std::string &last_row = "") {
     out << "constexpr FunctionInfo " << table << "[] = {\n";
     for (const Function &function : functions)
         out << "    {" << function.id << ", " << quoted(function.name) << ", " << quoted(function.request) << ", "
             << quoted(function.response) << ", " << function.response_expected << "},\n";
-    out << "};\n";
+    out << last_row << "};\n";
 }
 
 static void write_kind(std::ostream &out, const Description &kind) {
@@ -38,23 +39,11 @@ static void write_kind(std::ostream &out, const Description &kind) {
 }
 
 std::string write_tables(const std::vector<Description> &families, const std::vector<Description> &kinds) {
-    // All devices have this function. It is the only one of the base class Device.
-    const Function get_identity{255,
-                                "get_identity",
-                                "",
-                                "uid:8s connected_uid:8s position:c hardware_version:3B firmware_version:3B "
-                                "device_identifier:H",
-                                "RESPONSE_EXPECTED_ALWAYS_TRUE",
-                                {},
-                                {}};
     std::ostringstream out;
     out << "#include \"bindings/device_class.h\"\n\nnamespace {\n\n";
-    write_functions(out, "Device_functions", {get_identity});
-    for (const Description &family : families) {
-        std::vector<Function> functions = family.functions;
-        functions.push_back(get_identity);
-        write_functions(out, family.class_name + "_functions", functions);
-    }
+    write_functions(out, "Device_functions", {}, "    GET_IDENTITY,\n");
+    for (const Description &family : families)
+        write_functions(out, family.class_name + "_functions", family.functions, "    GET_IDENTITY,\n");
     for (const Description &kind : kinds)
         write_kind(out, kind);
 
