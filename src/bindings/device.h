@@ -28,8 +28,8 @@ struct Identity {
 };
 
 // Handle to a device of a connection. Copy it into lambdas, threads and dialogs. All functions may be called from any
-// thread. Requests block until the device answers, unless no response is expected, and throw Error on failure. A newer
-// device object with the same UID on the same connection replaces this one: its pending and later requests throw.
+// thread. Requests block until the device answers, unless no response is expected, and throw Error on failure. If a
+// newer device object with the same UID and connection replaces this one, its pending and later requests throw.
 class Device {
 public:
     static constexpr int FUNCTION_GET_IDENTITY = GET_IDENTITY.id;
@@ -43,7 +43,8 @@ public:
 
     Device(const std::string &uid, IPConnection &connection, const DeviceClass &device_class);
 
-    // Works with any kind of device. Other requests throw if it isn't of this class, which is checked only once.
+    // Works with any kind of device. Other requests throw if the device isn't of this class. They read its identity
+    // only once.
     Identity get_identity() const;
 
     // Handlers run on the connection's callback thread, one at a time. An empty handler removes the registered one. A
@@ -55,7 +56,8 @@ public:
     // Removes all handlers. Waits for one that is running, unless called from a handler.
     void clear_callbacks() const;
 
-    // Whether a function without a result waits for the acknowledgement of the device, and can therefore report errors.
+    // If a response is expected, a function without a result waits for the acknowledgement of the device. Only then can
+    // it report errors.
     bool get_response_expected(int function_id) const;
     void set_response_expected(int function_id, bool response_expected) const;
     void set_response_expected_all(bool response_expected) const;
@@ -76,7 +78,7 @@ protected:
     template <class Result = void, class... Arguments>
     Result request(int function_id, const Arguments &...arguments) const;
 
-    // Hold the lock during a transfer of several chunks, so that two transfers don't interleave.
+    // Returns a lock to hold during a transfer of several chunks, so that two transfers don't interleave.
     std::unique_lock<std::mutex> lock_stream() const;
 
 private:

@@ -81,7 +81,7 @@ public:
     std::string read_quorblet_uid(const Device &board, char port);
     void write_quorblet_uid(const Device &board, char port, const std::string &uid);
 
-    // Expires with the last copy of device, which allows detecting copies that are left behind.
+    // Returns a pointer that expires with the last copy of device, to find copies that are left behind.
     static std::weak_ptr<const void> observe(const Device &device);
 
 private:

@@ -11,7 +11,7 @@
 class ConnectionCore;
 
 // A connected socket with two threads: one reads, the other sends the backlog and detects a lost peer. Both report a
-// loss to the connection, which closes the link on a third thread.
+// loss to the connection, which closes the link on its callback thread.
 //
 // A peer that reads slowly never blocks senders for long: data that it doesn't take at once is sent later.
 class Link {

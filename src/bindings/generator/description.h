@@ -7,8 +7,8 @@
 
 // A file in devices/ describes a device kind, a file in device_families/ what the kinds of a family have in common:
 // - class: "QuorbletVoltage". Its first word and url_part form the name of the generated files, "quorblet_voltage".
-// - identifier, display_name, url_part, api_version: only for device kinds. The folder of the tab and the stand-in in
-//   simulator/ are named after url_part.
+// - identifier, display_name, url_part, api_version: only for device kinds. url_part also names the folder of the tab
+//   and the file in simulator/devices/.
 // - family: the base class, "Device" or one from device_families/. description: the comment above the class.
 // - functions: {"id": 1, "name": "get_voltage", "request": "channel:B", "response": "H"}. Functions without a response
 //   are acknowledged if they have "response_expected": true.
@@ -30,7 +30,7 @@
 // - CALLBACK_X carries the values of get_x, and is sent according to get_x_callback_configuration or
 //   get_x_callback_period. CALLBACK_X_REACHED is sent according to get_x_callback_threshold and get_debounce_period.
 // - A field has the same name and type in the setter and in the getter.
-// Exceptions need a line in the stand-in.
+// Exceptions need a line in the file in simulator/devices/.
 
 // A value of a request, response or callback, as declared in the generated code.
 struct Field {
