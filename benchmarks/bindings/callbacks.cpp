@@ -21,7 +21,7 @@ static void parse_plainly(TcpSocket &socket) {
         filled += socket.read(std::span(buffer).subspan(filled), error);
         std::span<const uint8_t> bytes(buffer.data(), filled);
         for (; bytes.size() >= 34; bytes = bytes.subspan(34), ++count) {
-            PayloadReader reader(bytes.subspan(PACKET_HEADER_SIZE), "8s 8s c 3B 3B H B");
+            PayloadReader reader(bytes.subspan(PACKET_HEADER_SIZE), GET_IDENTITY.response);
             benchmark::DoNotOptimize(reader.read<Identity>());
         }
         std::ranges::copy(bytes, buffer.begin());
