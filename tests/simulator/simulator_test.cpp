@@ -175,6 +175,18 @@ TEST_F(SimulatorTest, BoardsRestartAndDisappearWithTheirModules) {
     EXPECT_EQ(error_of([&] { color.get_light(); }), Error::TIMEOUT);
 }
 
+TEST_F(SimulatorTest, ARestartActivatesTheWrittenUID) {
+    auto &simulated = simulator.plug<QuorbletColorV2>("C1");
+    QuorbletColorV2 color("C1", connection);
+    color.write_uid(uint32_t(base58decode("C2")));
+    EXPECT_EQ(simulated.uid(), "C1");
+    color.reset();
+    while (simulated.uid() == "C1") // read while the restart changes it
+        std::this_thread::yield();
+    EXPECT_EQ(simulated.uid(), "C2");
+    EXPECT_EQ(QuorbletColorV2("C2", connection).get_identity().uid, "C2");
+}
+
 TEST_F(SimulatorTest, CallbacksFollowPeriodChangeAndThreshold) {
     auto &simulated = simulator.plug<QuorbletColorV2>("C1");
     simulated.set("get_illuminance", 10);
