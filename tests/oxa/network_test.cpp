@@ -80,6 +80,8 @@ struct Network : Settings {
 };
 
 const QString SAVED = "Configuration saved.";
+const QString NOT_CONNECTED =
+    "Error saving configuration:\n\nScript error 1: The board could not connect to the network";
 
 } // namespace
 
@@ -242,13 +244,13 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
                      "4 if (interface, name) == ('.Connection.Active', 'State') else get(path, interface, name)\n");
     choose("wlan0 : Wireless");
     find<QLineEdit>("ledit_net_wireless_key")->setText("12345679");
-    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
+    EXPECT_EQ(connect_board(), NOT_CONNECTED);
     EXPECT_EQ(board.read_file(path), before);
 
     // Without a DHCP server, a cable fails the same way.
     choose("eth0 : Wired");
     find<QComboBox>("cbox_net_conftype")->setCurrentText("DHCP");
-    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
+    EXPECT_EQ(connect_board(), NOT_CONNECTED);
     EXPECT_EQ(board.read_file(path), before);
 
     // Hidden networks are connected through nmcli, which refuses the key here.
@@ -280,7 +282,7 @@ TEST_F(Network, AnOldImageGetsItsOldSettingsBack) {
                      "import netifaces; netifaces.ifaddresses = lambda name: {}\n");
     choose("wlan0 : Wireless");
     find<QLineEdit>("ledit_net_wireless_key")->setText("12345679");
-    EXPECT_TRUE(connect_board().contains("The board could not connect to the network"));
+    EXPECT_EQ(connect_board(), NOT_CONNECTED);
     EXPECT_EQ(settings(), before);
     EXPECT_EQ(QString::fromStdString(board.read_file("/var/log/calls")).count("service wicd restart\n"), 2);
 }

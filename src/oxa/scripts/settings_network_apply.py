@@ -63,6 +63,6 @@ try:
     for path in old_settings:
         replace_file(path, 0o500)
     connect(*arguments[:3])
-except Exception:
+except Exception as e:
     restore(old_settings)
-    raise
+    fail(1, e)

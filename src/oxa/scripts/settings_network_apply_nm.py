@@ -277,9 +277,9 @@ def apply(wish):
             connect_wireless(wish, device, access_point)
         else:
             connect_wired(wish, device)
-    except Exception:
+    except Exception as e:
         restore(files, active_connections.values())
-        raise
+        fail(1, e)
 
 
 if len(sys.argv) != 2:
