@@ -1,5 +1,7 @@
 #include "data_logger/device_impl.h"
 
+#include <utility>
+
 #include "bindings/device.h"
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
@@ -32,13 +34,19 @@ std::vector<std::unique_ptr<LoggerTimer>> DeviceImpl::create_timers() {
 }
 
 void DeviceImpl::sample(const ValueSpec &value) const {
+    int restarts = keeper_.settled();
+    // Compares the numbers, since another thread may already have applied the options again.
+    const auto has_restarted = [&] {
+        const int before = std::exchange(restarts, keeper_.ensure());
+        return restarts != before;
+    };
     std::string time = engine_.format_current_time();
     try {
-        if (keeper_.ensure()) // the value has to be measured with the configured options
+        if (has_restarted()) // the value has to be measured with the configured options
             time = engine_.format_current_time();
         Reading reading = value.read(device_);
         // Read again if the device has restarted meanwhile. Collected input (listen) can't be read twice.
-        while (!value.listen && keeper_.ensure()) {
+        while (!value.listen && has_restarted()) {
             time = engine_.format_current_time();
             reading = value.read(device_);
         }

@@ -35,14 +35,15 @@ int OptionKeeper::restarts() const {
     return doubts_ + device_->start_count();
 }
 
-bool OptionKeeper::ensure() {
-    if (settled_ == restarts())
-        return false;
+int OptionKeeper::ensure() {
+    int restarts = this->restarts(); // more may come while the options are applied
+    if (settled_ == restarts)
+        return restarts;
     const int failures = failures_;
     std::lock_guard lock(mutex_);
-    const int restarts = this->restarts(); // more may come while the options are applied
+    restarts = this->restarts();
     if (settled_ == restarts)
-        return true;
+        return restarts;
     if (failures_ != failures) // another thread has just tried and failed
         throw Error(last_error_.first, last_error_.second);
     try {
@@ -65,7 +66,7 @@ bool OptionKeeper::ensure() {
         warn(exception.what());
     }
     settled_ = restarts;
-    return true;
+    return restarts;
 }
 
 void OptionKeeper::apply() {

@@ -30,10 +30,12 @@ public:
 
     void doubt() { ++doubts_; } // the device may have restarted while the connection was down
 
-    // Blocks until the device has its options, except for those that it refuses. Returns false if it already had them.
-    // Throws Error if the device doesn't answer or is of another kind.
-    bool ensure();
-    void ensure_soon() { timer_.hurry(); } // on the keeper's own thread
+    // Blocks until the device has its options, except for those that it refuses. Returns the number of restarts so far:
+    // if two calls return the same one, the device has had its options all the time between them. Throws Error if the
+    // device doesn't answer or is of another kind.
+    int ensure();
+    int settled() const { return settled_; } // the last number for which options were applied, or -1
+    void ensure_soon() { timer_.hurry(); }   // on the keeper's own thread
 
 private:
     int restarts() const; // known and possible ones
