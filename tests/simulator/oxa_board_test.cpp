@@ -88,7 +88,7 @@ struct OXABoardTest : testing::Test {
     Inbox<Read> reads;
     Inbox<Write> writes;
     Inbox<State> states;
-    Inbox<bool> disconnected;
+    Inbox<bool> reconnected;
     IPConnection connection;
     QuorbOXA oxa{"oxa", connection};
     int session = 0;
@@ -492,7 +492,10 @@ TEST_F(OXAProgramTest, KnowsProgramsFromTheStart) {
 
 struct OXASandboxTest : OXAProcessTest {
     OXASandboxTest() {
-        connection.register_callback(IPConnection::CALLBACK_DISCONNECTED, [this](int) { disconnected.put(true); });
+        connection.register_callback(IPConnection::CALLBACK_CONNECTED, [this](int reason) {
+            if (reason == IPConnection::CONNECT_REASON_AUTO_RECONNECT)
+                reconnected.put(true);
+        });
     }
 
     // Writes a script onto the board, runs it and returns its output.
@@ -552,8 +555,7 @@ TEST_F(OXASandboxTest, RestartsItsDaemonAndReadsExtensions) {
     board.write_file("/tmp/new_eeprom_extension_1.conf", std::string("\x80\0\x40\xD8\x55\x02\xA1\x3F", 8));
     board.write_file("/restart", "#!/bin/sh\n/etc/init.d/quorbd restart\n", 0755);
     spawn("/restart", {}, out, errors);
-    disconnected.take();
-    EXPECT_TRUE(board.wait_for([&] { return simulator.client_count() == 1; })) << "reconnects by itself";
+    reconnected.take();
     EXPECT_EQ(board.read_file("/tmp/extension_position_0.conf"),
               "type = 2\naddress = 0\nbaudrate = 500000\nparity = e\nstopbits = 1\nslave_address = 42\n");
     EXPECT_EQ(board.read_file("/tmp/extension_position_1.conf"), "type = 4\nmac = 40:D8:55:02:A1:3F\n");
@@ -568,8 +570,7 @@ TEST_F(OXASandboxTest, RebootsAndRunsItsBootJobs) {
                      0755);
     board.write_file("/reboot", "#!/bin/sh\nsystemctl enable import\n/bin/systemctl reboot &\n", 0755);
     spawn("/reboot", {}, out, errors);
-    disconnected.take();
-    EXPECT_TRUE(board.wait_for([&] { return simulator.client_count() == 1; }));
+    reconnected.take();
     EXPECT_EQ(oxa.keep_session_alive(session, 60), QuorbOXA::ERROR_CODE_UNKNOWN_SESSION_ID);
 
     session = oxa.create_session(60).session_id;
