@@ -85,9 +85,10 @@ TEST(Tabs, HaveANameForEachControl) {
         for (auto *control : tab.findChildren<QWidget *>()) {
             const bool is_container = qobject_cast<QScrollArea *>(control) || qobject_cast<QTabBar *>(control);
             const bool takes_focus = control->focusPolicy() & Qt::TabFocus && !control->focusProxy();
-            if (takes_focus && !is_container && control->window() == tab.window())
+            if (takes_focus && !is_container && control->window() == tab.window()) {
                 EXPECT_FALSE(spoken_name(control).isEmpty())
                     << control->metaObject()->className() << " " << control->objectName().toStdString();
+            }
         }
     });
 }
