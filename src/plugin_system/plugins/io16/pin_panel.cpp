@@ -94,10 +94,8 @@ Monoflop::Channel PinPanel::add_to_table(QGridLayout *table, int number) {
 }
 
 void PinPanel::read_all() {
-    for (Pin &pin : pins_) {
+    for (Pin &pin : pins_)
         pin.known.reset();
-        pin.last_save = 0; // it may have been dropped with the connection
-    }
     offered_ = entered();          // discards unsaved edits
     if (device_.starts_with_level) // the editor needs the levels
         tab_.read_for(this, device_.read_levels,
