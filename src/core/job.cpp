@@ -71,11 +71,19 @@ void require_clean_up() {
         current_job->requires_clean_up = true;
 }
 
-void finish_clean_ups(std::chrono::milliseconds time_limit) {
+bool begin_clean_ups() {
+    bool is_running = false;
     for (const auto &job : jobs()) {
-        if (job->requires_clean_up)
+        if (job->requires_clean_up && !job->ended) {
             job->stop.request_stop();
+            is_running = true;
+        }
     }
+    return is_running;
+}
+
+void finish_clean_ups(std::chrono::milliseconds time_limit) {
+    begin_clean_ups();
     const auto is_ending = [](const auto &job) { return job->stop.stop_requested() && !job->ended; };
     const auto end = std::chrono::steady_clock::now() + time_limit;
     while (std::ranges::any_of(jobs(), is_ending) && std::chrono::steady_clock::now() < end)

@@ -71,11 +71,14 @@ template <class Answer, class F> Answer ask_user(const QPointer<QObject> &contex
     return answer.get();
 }
 
-// Lets the calling job clean up on its device when the program ends: it is then stopped before the disconnect.
+// Lets the calling job clean up on its device: it is stopped before the connection is closed.
 void require_clean_up();
 
-// Stops the jobs that have called require_clean_up(). Blocks until all stopped jobs have ended, including those that
-// the user has cancelled, but not longer than time_limit. Call it before disconnecting.
+// Stops the jobs that have called require_clean_up(). Returns true if any of them is still running, including those
+// that the user has cancelled. Before disconnecting, repeat it until it returns false.
+bool begin_clean_ups();
+
+// Calls begin_clean_ups(), and blocks until all stopped jobs have ended, but not longer than time_limit.
 void finish_clean_ups(std::chrono::milliseconds time_limit);
 
 void wait_for_jobs(); // stops all jobs and joins their threads

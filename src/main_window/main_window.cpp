@@ -31,6 +31,7 @@
 
 using namespace std::chrono_literals;
 
+static constexpr auto CLEAN_UP_LIMIT = 5s; // for jobs that clean up on a device before the disconnect
 static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // ID of its status message
 
 template <class Window> Window *MainWindow::find_tool_window() const {
@@ -94,6 +95,10 @@ void MainWindow::follow_connection() {
     connect(setup_page_->button_connect, &QPushButton::clicked, this, &MainWindow::connect_clicked);
     connect(setup_page_->host_fields, &HostFields::return_pressed, this, &MainWindow::connect_clicked);
 
+    connect(&disconnecting_, &QTimer::timeout, this, [this] {
+        if (clean_up_limit_.hasExpired() || !begin_clean_ups())
+            connection_.do_disconnect();
+    });
     connect(&connection_, &Connection::state_changed, this, &MainWindow::update_ui_state);
     connect(&connection_, &Connection::established, setup_page_->host_fields, &HostFields::move_to_front);
     connect(&connection_, &Connection::enumerated, device_tabs_, &DeviceTabs::enumerated);
@@ -188,11 +193,21 @@ void MainWindow::connect_clicked() {
     if (connection_.state() == Connection::State::disconnected)
         connection_.connect_to(setup_page_->host_fields->choose());
     else
-        connection_.do_disconnect();
+        disconnect_clicked();
+}
+
+// Lets jobs clean up first, e.g. an upload that was just cancelled. A second click disconnects at once.
+void MainWindow::disconnect_clicked() {
+    if (disconnecting_.isActive() || connection_.state() != Connection::State::connected || !begin_clean_ups())
+        return connection_.do_disconnect();
+    clean_up_limit_.setRemainingTime(CLEAN_UP_LIMIT);
+    disconnecting_.start(10ms);
 }
 
 void MainWindow::update_ui_state() {
     const Connection::State state = connection_.state();
+    if (state == Connection::State::disconnected)
+        disconnecting_.stop();
     if (state == Connection::State::connecting) {
         focus_before_connecting_ = focusWidget();
         setup_page_->show_state(state);
@@ -344,7 +359,7 @@ void MainWindow::shut_down() {
     if (auto *flashing = find_tool_window<FlashingWindow>())
         flashing->finish_flashing();
     if (connection_.state() == Connection::State::connected)
-        finish_clean_ups(5s); // e.g. of an upload, which removes its files
+        finish_clean_ups(CLEAN_UP_LIMIT); // e.g. of an upload, which removes its files
     connection_.do_disconnect();
     end_background_work();
     update_search_->stop();

@@ -5,7 +5,9 @@
 #include <memory>
 #include <vector>
 
+#include <QDeadlineTimer>
 #include <QMainWindow>
+#include <QTimer>
 
 #include "flashing/windows/updates_window.h"
 #include "main_window/connection.h"
@@ -59,6 +61,7 @@ private:
     void show_next_tab(int step);
 
     void connect_clicked();
+    void disconnect_clicked();
     void update_ui_state();
     void count_session_losts(int count);
     void fw_versions_fetched(const UpdateSearch::Result &result);
@@ -78,6 +81,8 @@ private:
     SetupPage *const setup_page_;
     DeviceTabs *device_tabs_;
     std::vector<ToolWindow *> tool_windows_;
+    QTimer disconnecting_; // runs while jobs clean up before the connection is closed
+    QDeadlineTimer clean_up_limit_;
     QPointer<QWidget> focus_before_connecting_; // a disabled window loses its focus
     QString last_status_message_id_;
     int oxa_session_losts_ = 0;

@@ -157,21 +157,49 @@ TEST_F(MainWindowTest, ClosingTheWindowAsksBeforeItStopsTheDataLogger) {
 TEST_F(WindowTest, JobsCleanUpBeforeItDisconnects) {
     SimulatedDevice &simulated = simulator.plug("dual_button_v2", "abc");
     open();
+    auto *button = find<QPushButton>("button_connect");
+    const std::pair<const char *, std::function<void()>> endings[] = {{"Disconnect", [&] { button->click(); }},
+                                                                      {"close", [&] { window->close(); }}};
+    for (const auto &[name, end] : endings) {
+        SCOPED_TRACE(name);
+        simulated.set("get_status_led_config", 3);
+        connect_to_simulator(1);
+        const QuorbletDualButtonV2 device("abc", inventory().get_device_info("abc")->plugin->connection());
+        std::binary_semaphore running(0);
+        run_job(window.get(), [&running, device] {
+            require_clean_up();
+            running.release();
+            while (!job_token().stop_requested())
+                device.get_status_led_config();
+            for (int call = 0; call < 500; ++call) // takes longer than to disconnect
+                device.get_status_led_config();
+            device.set_status_led_config(0);
+        });
+        running.acquire();
+        end();
+        EXPECT_SOON(simulated.get("get_status_led_config") == 0);
+        EXPECT_SOON(button->text() == "Connect");
+    }
+}
+
+TEST_F(WindowTest, ASecondClickDisconnectsWithoutCleanUp) {
+    simulator.plug("dual_button_v2", "abc");
+    open();
     connect_to_simulator(1);
-    const QuorbletDualButtonV2 device("abc", inventory().get_device_info("abc")->plugin->connection());
-    std::binary_semaphore running(0);
-    run_job(window.get(), [&running, device] {
+    std::binary_semaphore running(0), go_on(0);
+    run_job(window.get(), [&] {
         require_clean_up();
         running.release();
-        while (!job_token().stop_requested())
-            device.get_status_led_config();
-        for (int call = 0; call < 500; ++call) // takes longer than to disconnect
-            device.get_status_led_config();
-        device.set_status_led_config(0);
+        go_on.acquire();
     });
     running.acquire();
-    window->close();
-    EXPECT_SOON(simulated.get("get_status_led_config") == 0);
+    auto *button = find<QPushButton>("button_connect");
+    button->click();
+    EXPECT_EQ(button->text(), "Disconnect");
+    button->click();
+    EXPECT_EQ(button->text(), "Connect");
+    go_on.release();
+    wait_for_jobs();
 }
 
 TEST_F(WindowTest, LookingAtATabChangesNothing) {
