@@ -31,6 +31,9 @@ void CSVWriter::open() {
         append_row();
     } catch (const std::system_error &) {
         // The disk may be full. The first write() tries again, and throws if that fails.
+        if (!row_.empty()) // part of it was written, and can't be removed
+            beginning_.remove_prefix(beginning_.size() - row_.size());
+        row_.clear();
     }
 }
 

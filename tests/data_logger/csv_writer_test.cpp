@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -49,6 +50,20 @@ TEST(CSVWriter, StartsANewLineBelowAnUnfinishedRow) {
     write_text(directory / "data.csv", std::string(HEADER) + "10:00;Temp");
     write_samples(directory / "data.csv", {SAMPLE});
     EXPECT_EQ(read_text(directory / "data.csv"), std::string(HEADER) + "10:00;Temp\r\n" + ROW);
+}
+
+TEST(CSVWriter, CompletesAHeaderInAFileThatCannotBeCut) {
+    const int file = memfd_create("append-only", MFD_ALLOW_SEALING);
+    ASSERT_EQ(fcntl(file, F_ADD_SEALS, F_SEAL_SHRINK), 0);
+    const std::string path = "/proc/self/fd/" + std::to_string(file);
+    CSVWriter writer(path);
+    {
+        FileSizeLimit full_disk(10);
+        writer.open();
+    }
+    writer.write(SAMPLE);
+    EXPECT_EQ(read_text(path), std::string(HEADER) + ROW);
+    ::close(file);
 }
 
 // The ways in which a file is rotated, and what happens to its folder.
