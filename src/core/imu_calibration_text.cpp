@@ -30,7 +30,7 @@ std::int16_t number(const QString &text) {
 
 ImuCalibration parse_record(int type, const QStringList &fields) {
     if (fields.size() < field_count(type))
-        throw std::invalid_argument("calibration " + std::to_string(type) + " has too few values");
+        throw std::invalid_argument("Calibration " + std::to_string(type) + " has too few values");
 
     ImuCalibration record{type, {}};
     for (int i = 0; i < field_count(type); ++i) {

@@ -43,7 +43,7 @@ QByteArray ZipReader::read(int max_size) {
     char block[16384];
     while (const long size = check(archive_read_data(reader_.get(), block, sizeof block))) {
         if (size > max_size - data.size())
-            throw std::runtime_error("File in archive is too large");
+            throw std::runtime_error("A file in the archive is too large");
         data.append(block, int(size));
     }
     return data;

@@ -22,7 +22,7 @@ void WriterJob::add(const CSVData &sample) {
     std::unique_lock lock(mutex_);
     if (samples_.size() >= QUEUE_LIMIT && !failing_ && !std::exchange(was_full_, true)) {
         lock.unlock();
-        EventLogger::warning(name_ + " Can't keep up, so sampling slows down");
+        EventLogger::warning(name_ + " Cannot keep up, so sampling slows down");
         lock.lock();
     }
     taken_.wait(lock, [this] { return samples_.size() < QUEUE_LIMIT || failing_ || ended_; });

@@ -12,6 +12,6 @@ std::vector<ArchiveMember> read_zip(const QByteArray &archive) {
     for (int left = MAX_SIZE; zip.next(); left -= members.back().data.size())
         members.push_back({zip.name(), zip.read(left)});
     if (members.empty())
-        throw std::runtime_error("File is not a zip file");
+        throw std::runtime_error("The file is not a zip file");
     return members;
 }

@@ -13,7 +13,7 @@ QByteArray pack_imu_calibration(const QString &text) {
 
     std::vector<ImuCalibration> records = parse_imu_calibration(text);
     if (records.size() != std::size(USED_VALUES))
-        throw std::invalid_argument("it has " + std::to_string(records.size()) + " records instead of 6");
+        throw std::invalid_argument("It must have 6 records, not " + std::to_string(records.size()));
     // The sensor interpolates between the two temperatures, so they must differ.
     auto &temperatures = records.back().values;
     if (temperatures[HIGH_TEMPERATURE] <= temperatures[LOW_TEMPERATURE])
@@ -22,7 +22,7 @@ QByteArray pack_imu_calibration(const QString &text) {
     QByteArray block;
     for (int type = 0; type < int(records.size()); ++type) {
         if (records[type].type != type)
-            throw std::invalid_argument("its records are not in order");
+            throw std::invalid_argument("Its records are not in order");
         for (int i = 0; i < USED_VALUES[type]; ++i) {
             const qint16 value = qToLittleEndian(records[type].values[i]);
             block.append(reinterpret_cast<const char *>(&value), sizeof value);

@@ -72,7 +72,7 @@ void for_each_line(const QString &list, const std::function<void(const Category 
 QString download_version_list(const QString &name) {
     const auto text = decode_utf8(download_small_file(QUrl(get_address("DownloadServer") + '/' + name)));
     if (!text)
-        throw std::runtime_error("The list of versions is not UTF-8 text");
+        throw std::runtime_error("The list of versions is not UTF-8 encoded");
     return *text;
 }
 

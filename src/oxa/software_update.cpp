@@ -54,13 +54,13 @@ QString describe(const QString &header, const std::exception &error) {
 std::vector<Software> parse_installed(const nlohmann::ordered_json &json) {
     const auto &bindings = json.at("bindings");
     if (json.size() != 2 || !bindings.is_object() || bindings.empty())
-        throw std::runtime_error("The answer has an unknown form");
+        throw std::runtime_error("The answer has an unknown format");
     std::vector<Software> software{{VIEWER, QString::fromStdString(json.at("quorbv"))}};
     for (const auto &[name, version] : bindings.items())
         software.push_back({QString::fromStdString(name).trimmed(), QString::fromStdString(version)});
     for (const Software &entry : software) {
         if (!parse_version(entry.installed))
-            throw std::runtime_error("A version isn't known");
+            throw std::runtime_error("A version has an unknown format");
     }
     return software;
 }
@@ -74,7 +74,7 @@ void add_latest(std::vector<Software> &software, const QString &list) {
         const QStringList fields = line.trimmed().split(':');
         const std::optional<Version> latest = parse_version(fields.last());
         if (fields.size() != 3 || !latest)
-            throw std::runtime_error("The list has an unknown form");
+            throw std::runtime_error("The list has an unknown format");
         const QString &name = fields[1];
         const bool is_viewer = fields[0] == "tools" && name == VIEWER;
         const QString display_name = is_viewer                 ? "Quorb Viewer"
@@ -84,7 +84,7 @@ void add_latest(std::vector<Software> &software, const QString &list) {
             continue;
         const auto entry = std::ranges::find(software, name, &Software::name);
         if (entry == software.end())
-            throw std::runtime_error("The board doesn't have all bindings");
+            throw std::runtime_error("The board does not have all bindings");
         entry->latest = fields[2];
         entry->display_name = display_name;
         entry->has_update = *latest > *parse_version(entry->installed);

@@ -199,7 +199,7 @@ struct SlowSink : SampleSink {
     SlowSink(EventRecorder &events, size_t &count) : events(events), count(count) {}
     void write(const CSVData &) override {
         if (count++ == 0)
-            events.wait_for("[Job:Slow] Can't keep up, so sampling slows down");
+            events.wait_for("[Job:Slow] Cannot keep up, so sampling slows down");
     }
     EventRecorder &events;
     size_t &count;

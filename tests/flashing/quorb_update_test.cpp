@@ -123,8 +123,8 @@ TEST_F(QuorbUpdate, RestoresTheFactoryCalibrationOfAnImu) {
     const std::pair<std::string, QString> faults[] = {
         {"HTTP/1.1 500 Broken\r\n\r\n", "download " + calibration_name + ": HTTP Error 500: Broken"},
         {DownloadServer::found(""), "download " + calibration_name},
-        {DownloadServer::found("1: \xff"), "decode " + calibration_name + ": The text is not UTF-8"},
-        {DownloadServer::found("1: 1, 2, 3"), "parse " + calibration_name + ": it has 1 records instead of 6"},
+        {DownloadServer::found("1: \xff"), "decode " + calibration_name + ": The text is not UTF-8 encoded"},
+        {DownloadServer::found("1: 1, 2, 3"), "parse " + calibration_name + ": It must have 6 records, not 1"},
     };
     for (const auto &[answer, message] : faults) {
         server.answer(calibration, {answer});

@@ -265,7 +265,7 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     dialog->findChild<QLineEdit *>("ledit_wpa_key")->setText("12345678");
     dialog->findChild<QPushButton *>("pbutton_connect")->click();
     wait_until_idle();
-    EXPECT_TRUE(bench.take_message().contains("NetworkManager refuses to modify the connection"));
+    EXPECT_TRUE(bench.take_message().contains("NetworkManager refused to modify the connection"));
     EXPECT_EQ(board.read_file(path), before);
 }
 

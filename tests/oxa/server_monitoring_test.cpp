@@ -149,7 +149,7 @@ TEST_F(MonitoringScript, FilesBelongToTheBoardsNagios) {
 
     std::vector<MonitoringRule> bad = rules;
     bad[0].name = "B\n}\ndefine command {";
-    EXPECT_EQ(apply(bad), "Control character in service_description");
+    EXPECT_EQ(apply(bad), "service_description must not contain control characters");
     EXPECT_EQ(board.read_file(OBJECT_FILE), definitions);
 
     EXPECT_EQ(scripts.run(SCRIPT, {"APPLY_EMPTY"}), "");

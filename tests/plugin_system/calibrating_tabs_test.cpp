@@ -182,7 +182,7 @@ TEST(LoadCellCalibration, AFailedStepIsReportedAndCanBeRepeated) {
     calibration.open();
     calibration.device.misbehave({.error_code = 3}, "calibrate");
     calibration.press("Calibrate Zero");
-    EXPECT_TRUE(calibration.bench.take_message().startsWith("The module hasn't confirmed this step"));
+    EXPECT_TRUE(calibration.bench.take_message().startsWith("The module did not confirm this step"));
     EXPECT_FALSE(calibration.button("Calibrate Weight").isEnabled());
     calibration.device.misbehave({}, "calibrate");
     calibration.press("Calibrate Zero");

@@ -199,7 +199,7 @@ TEST(DriftCalibration, AFailedSaveChangesNothing) {
     calibration.device.misbehave({.error_code = 3}, "set_offset");
     make_change(calibration.dialog, {"spin_new_offset", -128});
     calibration.press("save");
-    EXPECT_TRUE(calibration.bench.take_message().startsWith("The module hasn't confirmed this step"));
+    EXPECT_TRUE(calibration.bench.take_message().startsWith("The module did not confirm this step"));
     EXPECT_EQ(calibration.text("current_offset"), "<font>4.34 ppm</font> (2)");
     EXPECT_EQ(calibration.new_offset(), -128);
     calibration.press("optimize");

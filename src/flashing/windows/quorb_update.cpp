@@ -62,7 +62,7 @@ QByteArray get_factory_calibration(SAMBA &board, FlashTask &task) {
         throw TaskFailure(IMU_TITLE, "Could not download " + calibration);
     const auto text = decode_utf8(file);
     if (!text)
-        throw failure("decode", "The text is not UTF-8");
+        throw failure("decode", "The text is not UTF-8 encoded");
     try {
         return pack_imu_calibration(*text);
     } catch (const std::logic_error &error) {

@@ -11,7 +11,7 @@ namespace {
 
 QString part(const QStringList &parts, int index) {
     if (index < 0 || index >= parts.size() || parts[index].isEmpty())
-        throw std::out_of_range("Unknown form of a version");
+        throw std::out_of_range("A version has an unknown format");
     return parts[index];
 }
 

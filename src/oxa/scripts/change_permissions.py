@@ -13,7 +13,7 @@ if len(sys.argv) < 3:
 try:
     # chmod() would change the target of the symlink.
     if os.path.islink(sys.argv[1]):
-        raise ValueError("The permissions of a symlink can't be changed")
+        raise ValueError('The permissions of a symlink cannot be changed')
     os.chmod(sys.argv[1], int(sys.argv[2]))
 except Exception as e:
     fail(3, e)

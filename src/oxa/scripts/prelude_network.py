@@ -154,7 +154,7 @@ def get_nm_devices(kind=None):
 def check_nm():
     import dbus
     if NM not in dbus.SystemBus().list_names():
-        raise RuntimeError('NetworkManager does not run')
+        raise RuntimeError('NetworkManager is not running')
 
 
 def get_name(ssid):

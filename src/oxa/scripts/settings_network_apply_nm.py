@@ -194,7 +194,7 @@ def remember_hidden_network(name):
 
 def call_nmcli(command, *arguments):
     if run(NMCLI, 'connection', command, *arguments) != 0:
-        raise RuntimeError('NetworkManager refuses to {0} the connection'.format(command))
+        raise RuntimeError('NetworkManager refused to {0} the connection'.format(command))
 
 
 def connect_hidden(wish):

@@ -12,7 +12,7 @@ from prelude_network import *
 def use_interface(name):
     edit_section(WICD_MANAGER_SETTINGS, 'Settings', {'wireless_interface': name})
     if run('/usr/sbin/service', 'wicd', 'restart') != 0:
-        raise RuntimeError('wicd does not restart')
+        raise RuntimeError('wicd did not restart')
     time.sleep(10)
 
 

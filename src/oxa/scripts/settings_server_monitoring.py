@@ -75,7 +75,7 @@ def define(kind, *entries):
     lines = ['define {0} {{'.format(kind)]
     for key, value in entries:
         if re.search('[\x00-\x1f\x7f\x85\u2028\u2029]', value):
-            raise ValueError('Control character in ' + key)
+            raise ValueError(key + ' must not contain control characters')
         lines.append('    {0:30} {1}{2}'.format(key, value.replace(';', '\\;'), ' ' if value.endswith('\\') else ''))
     return '\n'.join(lines + ['}', '', ''])
 

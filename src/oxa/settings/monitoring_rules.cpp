@@ -90,7 +90,7 @@ const MonitoredKind &get_kind(const QString &id) {
     const auto kind =
         std::ranges::find_if(get_monitored_kinds(), [&](const MonitoredKind &known) { return id == known.id; });
     if (kind == get_monitored_kinds().end())
-        throw std::runtime_error("unknown kind of Quorblet");
+        throw std::runtime_error("Unknown kind of Quorblet");
     return *kind;
 }
 
@@ -197,7 +197,7 @@ Monitoring read_monitoring(const QString &text) {
         const QString host_name = get_text(rule, "host");
         const auto host = std::ranges::find(result.hosts, host_name, &MonitoredHost::name);
         if (host == result.hosts.end())
-            throw std::runtime_error("rule of an unknown host");
+            throw std::runtime_error("A rule has an unknown host");
         result.rules.push_back({get_text(rule, "name"), *host, &get_kind(get_text(rule, "quorblet")),
                                 get_text(rule, "uid"), get_limits("warning_low", "warning_high"),
                                 get_limits("critical_low", "critical_high"), about});

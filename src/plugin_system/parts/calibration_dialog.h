@@ -63,7 +63,7 @@ template <class F, class R> void CalibrationDialog::write(F call, R on_written) 
         },
         OnFailure::count,
         [this](const Failure &failure) {
-            tell("The module hasn't confirmed this step: " + failure.text());
+            tell("The module did not confirm this step: " + failure.text());
             end_writing();
         });
 }

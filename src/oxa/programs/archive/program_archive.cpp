@@ -46,7 +46,7 @@ public:
             fail();
         data.resize(int(length));
         if (data.size() > max_length)
-            throw std::runtime_error("The file is too long");
+            throw std::runtime_error("The file is too large");
         return data;
     }
 
@@ -135,7 +135,7 @@ std::vector<ListedProgram> read_program_archive(const QString &path) {
             programs.push_back({match.captured(1), parse_configuration(read(MAX_CONFIGURATION))});
     }
     if (!version)
-        throw std::runtime_error("Could not extract qnrqa-version:\n\nThe archive doesn't contain this file");
+        throw std::runtime_error("Could not extract qnrqa-version:\n\nThe archive does not contain this file");
     if (*version != "1")
         throw std::runtime_error("Unknown qnrqa-version " + version->toStdString());
     return programs;

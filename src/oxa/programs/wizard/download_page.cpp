@@ -24,7 +24,7 @@ public:
         attempt("Could not open target file " + full_target(file) + ": ", [&] {
             for (const QString &name : file.target.split('/')) {
                 if (!is_file_name(name, ON_WINDOWS))
-                    throw std::runtime_error("This computer doesn't allow this file name");
+                    throw std::runtime_error("This computer does not allow this file name");
             }
         });
         const QString folder = QFileInfo(full_target(file)).path();

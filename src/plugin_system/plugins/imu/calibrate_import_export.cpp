@@ -83,7 +83,7 @@ void CalibrateImportExport::restore_factory_calibration() {
         [url = get_imu_calibration_url(window_.tab.device_info()->uid)] {
             const QByteArray file = download_small_file(url);
             if (file.size() > LONGEST_FILE)
-                throw std::length_error("The file is too long");
+                throw std::length_error("The file is too large");
             return file;
         },
         [this, progress](const QByteArray &file) {
@@ -102,7 +102,7 @@ void CalibrateImportExport::restore_factory_calibration() {
 void CalibrateImportExport::apply_factory_calibration(const QByteArray &file) {
     const std::optional<QString> text = decode_utf8(file);
     if (!text)
-        return show_malformed(":<br/><br/> The text is not UTF-8");
+        return show_malformed(":<br/><br/> The text is not UTF-8 encoded");
     text_->setPlainText("# This is the factory calibration\n\n" + *text);
 
     std::vector<ImuCalibration> calibrations;
