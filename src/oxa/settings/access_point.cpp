@@ -353,7 +353,7 @@ void OXATabSettingsAP::show_interface_address() {
     mask_->set_address(to_address(combo_interface_->currentData(AP_INTERFACE_MASK_USER_ROLE).toString()));
 }
 
-QString OXATabSettingsAP::find_mistake() const {
+QString OXATabSettingsAP::find_problem() const {
     static const QRegularExpression DOMAIN_NAME("^[A-Za-z0-9.-]+$");
     const QString ssid = ssid_->text(), wpa_key = wpa_key_->text(), domain = domain_->text();
     if (!is_ascii(ssid))
@@ -382,8 +382,8 @@ QString OXATabSettingsAP::find_mistake() const {
 }
 
 void OXATabSettingsAP::save() {
-    if (const QString mistake = find_mistake(); !mistake.isEmpty())
-        return show_error(TITLE, mistake);
+    if (const QString problem = find_problem(); !problem.isEmpty())
+        return show_error(TITLE, problem);
     if (is_understood_)
         return apply();
     ask(

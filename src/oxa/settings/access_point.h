@@ -41,7 +41,7 @@ private:
     void show_interfaces(const nlohmann::ordered_json &interfaces, const QString &configured);
     void show_interface_address();
 
-    QString find_mistake() const; // error message; empty if the input is valid
+    QString find_problem() const; // error message; empty if the input is valid
     void save();
     void apply();
 

@@ -59,7 +59,7 @@ AddressSettings AddressRows::address() const {
             .dns = dns_->address()};
 }
 
-QString AddressRows::find_mistake() const {
+QString AddressRows::find_problem() const {
     const AddressSettings settings = address();
     const bool is_missing = settings.ip == IpEdit::Address{} || settings.mask == IpEdit::Address{};
     return settings.is_static && is_missing ? "Please provide IP and subnet mask." : "";
@@ -72,7 +72,7 @@ SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QStri
     return key;
 }
 
-QString find_key_mistake(const QString &key) {
+QString find_key_problem(const QString &key) {
     static const QRegularExpression DIGITS("^[0-9A-Fa-f]{64}$");
     if (key.isEmpty())
         return "Please provide WPA key.";

@@ -23,7 +23,7 @@ public:
     void set_shown(bool shown);
     void set_address(const AddressSettings &address);
     AddressSettings address() const;
-    QString find_mistake() const; // error message if IP or mask is missing, which would make the board unreachable
+    QString find_problem() const; // error message if IP or mask is missing, which would make the board unreachable
 
 private:
     void update();
@@ -35,6 +35,6 @@ private:
 
 // Adds the row for a WPA key. Takes the object names of its field and of its check box "Show Characters".
 SecretRow *add_key_row(QFormLayout *form, const QString &field_name, const QString &check_name);
-QString find_key_mistake(const QString &key); // error message; empty if the key is valid
+QString find_key_problem(const QString &key); // error message; empty if the key is valid
 
 } // namespace oxa

@@ -49,18 +49,18 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
 }
 
 void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
-    const auto refuse = [this](const QString &mistake) {
-        show_error("Settings | Network", mistake, Qt::PlainText, this);
+    const auto refuse = [this](const QString &problem) {
+        show_error("Settings | Network", problem, Qt::PlainText, this);
     };
     if (name_->text().isEmpty())
         return refuse("Please provide access point name.");
     if (name_->text().toUtf8().size() > 32)
         return refuse("The access point name must not be longer than 32 bytes.");
-    if (const QString mistake = find_key_mistake(key_->secret());
-        encryption_->currentText() != "Open" && !mistake.isEmpty())
-        return refuse(mistake);
-    if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
-        return refuse(mistake);
+    if (const QString problem = find_key_problem(key_->secret());
+        encryption_->currentText() != "Open" && !problem.isEmpty())
+        return refuse(problem);
+    if (const QString problem = address_->find_problem(); !problem.isEmpty())
+        return refuse(problem);
     accept();
 }
 

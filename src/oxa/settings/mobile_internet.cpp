@@ -201,7 +201,7 @@ void OXATabSettingsMobileInternet::show_configuration(const QJsonObject &configu
     pin_->set_secret(configuration["sim_card_pin"].toString());
 }
 
-QString OXATabSettingsMobileInternet::find_mistake() const {
+QString OXATabSettingsMobileInternet::find_problem() const {
     if (!modem_->isEnabled() || modem_->count() == 0)
         return "No modem available.";
     if (apn_->text().isEmpty())
@@ -226,8 +226,8 @@ QString OXATabSettingsMobileInternet::find_mistake() const {
 void OXATabSettingsMobileInternet::connect_board() {
     if (is_working())
         return;
-    if (const QString mistake = find_mistake(); !mistake.isEmpty())
-        return show_error(TITLE, mistake);
+    if (const QString problem = find_problem(); !problem.isEmpty())
+        return show_error(TITLE, problem);
 
     const auto get_text = [](const QString &text, const QString &otherwise) {
         return text.isEmpty() ? otherwise : text;

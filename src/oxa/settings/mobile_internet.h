@@ -34,7 +34,7 @@ private:
     void show_configuration(const QJsonObject &configuration);
     void connect_board();
     void show_result(const ScriptResult &result);
-    QString find_mistake() const; // error message; empty if the input is valid
+    QString find_problem() const; // error message; empty if the input is valid
     void choose_preset();
 
     QScrollArea *const content_;

@@ -291,21 +291,21 @@ void OXATabSettingsNetwork::slot_pbutton_net_wireless_scan_clicked() {
 
 bool OXATabSettingsNetwork::check_get_ap_item() {
     const WirelessNetwork *network = list_->selected();
-    const QString mistake = !network                                         ? "Configure an access point first."
+    const QString problem = !network                                         ? "Configure an access point first."
                             : network->encryption == Encryption::unsupported ? "Encryption method not supported."
-                            : network->encryption != Encryption::open        ? find_key_mistake(key_->secret())
+                            : network->encryption != Encryption::open        ? find_key_problem(key_->secret())
                                                                              : "";
-    if (!mistake.isEmpty())
-        show_error(TITLE, mistake);
-    return mistake.isEmpty();
+    if (!problem.isEmpty())
+        show_error(TITLE, problem);
+    return problem.isEmpty();
 }
 
 void OXATabSettingsNetwork::slot_network_connect_clicked() {
     const Interface *interface = current_interface();
     if (!interface || (interface->is_wireless && !check_get_ap_item()))
         return;
-    if (const QString mistake = address_->find_mistake(); !mistake.isEmpty())
-        return show_error(TITLE, mistake);
+    if (const QString problem = address_->find_problem(); !problem.isEmpty())
+        return show_error(TITLE, problem);
     save_and_apply(
         [&] {
             return interface->is_wireless
@@ -333,8 +333,8 @@ void OXATabSettingsNetwork::save_and_apply(const std::function<NetworkBackend::J
     NetworkBackend::Job job;
     try {
         job = make_job();
-    } catch (const std::invalid_argument &mistake) {
-        return show_error(TITLE, QString("Error saving configuration:\n\n") + mistake.what());
+    } catch (const std::invalid_argument &problem) {
+        return show_error(TITLE, QString("Error saving configuration:\n\n") + problem.what());
     } catch (const std::exception &) {
         return show_error(TITLE, "Error saving configuration.");
     }
