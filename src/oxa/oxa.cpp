@@ -57,7 +57,7 @@ OXATabExtension::Configs read_extensions(const Session &session) {
     for (size_t i = 0; i < configs.size(); ++i) {
         const QString path = QString("/tmp/extension_position_%1.conf").arg(i);
         try {
-            const QByteArray text = session.insist([&] { return read_file(session, path); });
+            const QByteArray text = session.retry([&] { return read_file(session, path); });
             configs[i] = KeyValues::parse(QString::fromUtf8(text)).value_or(KeyValues());
         } catch (const BoardError &) { // no extension
         }
@@ -138,7 +138,7 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     discovering_->setWordWrap(true);
     pages_->setObjectName("tab_widget");
     pages_->setTabPosition(QTabWidget::West);
-    bring_titles_together(pages_);
+    reduce_tab_padding(pages_);
     pages_->hide();
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -212,7 +212,7 @@ void OXA::query_image_version() {
         this,
         [session = board_->session] {
             const auto read = [&] { return read_file(session, "/etc/qn_image_version", 256); };
-            return QString::fromUtf8(session.insist(read)).trimmed();
+            return QString::fromUtf8(session.retry(read)).trimmed();
         },
         [this](const QString &text) {
             const ImageVersion version = parse_image_version(text);

@@ -32,7 +32,7 @@ void show_failure(const Session &session, const QString &title, const QString &t
         show_error(title, text);
 }
 
-void bring_titles_together(QTabWidget *pages) {
+void reduce_tab_padding(QTabWidget *pages) {
     pages->tabBar()->setStyle(new NarrowTabs(pages));
 }
 

@@ -40,7 +40,7 @@ protected:
 };
 
 // Reduces the padding of the tabs, so that all of them fit into the default window.
-void bring_titles_together(QTabWidget *pages);
+void reduce_tab_padding(QTabWidget *pages);
 
 // Passes the focus of a tab widget on to its current page. set_focus() tells whether the tab widget has it.
 class FocusRouter final : public QObject {

@@ -9,7 +9,7 @@ namespace oxa {
 // stopped job. Its exceptions are ignored: the original failure is the one to report.
 void clean_up(const std::function<void()> &f);
 
-// Like Session::insist(make, find). If the job is stopped after make() has timed out, find() looks for its result on
+// Like Session::retry(make, find). If the job is stopped after make() has timed out, find() looks for its result on
 // the board, and undo() removes that.
 template <class Make, class Find, class Undo>
 auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
@@ -23,7 +23,7 @@ auto make_or_undo(const Session &session, Make make, Find find, Undo undo) {
         }
     };
     try {
-        return session.insist(try_to_make, find);
+        return session.retry(try_to_make, find);
     } catch (const JobStopped &) {
         if (is_late)
             clean_up([&] {

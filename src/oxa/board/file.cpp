@@ -31,7 +31,7 @@ static void tell(const Progress &progress, qint64 before, qint64 now) {
 static void wait_for_board(const Session &session, const QString &message, const std::function<bool()> &is_done) {
     if (session.wait(BURST_TIME_LIMIT, is_done))
         return;
-    session.insist([&] { return session.keep_alive(); });
+    session.retry([&] { return session.keep_alive(); });
     if (!session.wait(0s, is_done))
         throw Error(Error::TIMEOUT, message.toStdString() + " in time");
 }
@@ -45,7 +45,7 @@ static File open_file(const Session &session, const QString &path, int flags, in
     };
     const int exclusive = QuorbOXA::FILE_FLAG_EXCLUSIVE;
     const bool is_made_once = (flags & (exclusive | QuorbOXA::FILE_FLAG_REPLACE)) == exclusive;
-    return is_made_once ? open() : session.insist(open);
+    return is_made_once ? open() : session.retry(open);
 }
 
 File File::open(const Session &session, const QString &path) {
@@ -279,7 +279,7 @@ static std::vector<DirectoryEntry> read_entries(const Session &session, const Ob
 
 std::vector<DirectoryEntry> list_directory(const Session &session, const QString &path) {
     const Object name = on_board(session, path);
-    return session.insist([&] { // from the start, since the board has moved past an entry whose answer was lost
+    return session.retry([&] { // from the start, since the board has moved past an entry whose answer was lost
         return read_entries(session,
                             session.get("Could not open directory object", &QuorbOXA::open_directory, name.id()));
     });

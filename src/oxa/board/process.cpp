@@ -79,7 +79,7 @@ void Process::kill(int signal) const {
                 throw;
         }
     };
-    session().insist(send, no_longer_runs);
+    session().retry(send, no_longer_runs);
 }
 
 } // namespace oxa

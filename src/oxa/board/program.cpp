@@ -184,7 +184,7 @@ void Program::set_option(const QString &name, const QVariant &value) const {
 
 void Program::start() const {
     const auto before = last_run();
-    session().insist([this] { call_once("Could not start program object %1 now", &QuorbOXA::start_program); },
+    session().retry([this] { call_once("Could not start program object %1 now", &QuorbOXA::start_program); },
                      [&] {
                          const auto now = last_run();
                          return now && (!before || now->process.id() != before->process.id());
@@ -192,7 +192,7 @@ void Program::start() const {
 }
 
 void Program::continue_schedule() const {
-    session().insist(
+    session().retry(
         [this] {
             call_once("Could not continue schedule of program object %1 now", &QuorbOXA::continue_program_schedule);
         },

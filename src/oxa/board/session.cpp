@@ -197,7 +197,7 @@ Session::Session(std::shared_ptr<const Board> board) {
 }
 
 Session Session::fresh() const {
-    return insist([this] {
+    return retry([this] {
         board();
         return Session(opened_->board);
     });

@@ -100,10 +100,10 @@ public:
     auto call_once(const QString &message, Function function, const Arguments &...arguments) const;
 
     // Calls f, and retries it after time-outs and lost connections, as long as the session lives.
-    template <class F> auto insist(F f) const;
-    // Like insist(f), for an f that must not run twice: before a retry, find() checks whether f has succeeded after
+    template <class F> auto retry(F f) const;
+    // Like retry(f), for an f that must not run twice: before a retry, find() checks whether f has succeeded after
     // all. It returns an optional with the result of f, or a bool if f returns nothing.
-    template <class F, class Find> auto insist(F f, Find find) const;
+    template <class F, class Find> auto retry(F f, Find find) const;
 
     // Calls a function that has no answer.
     template <class Function, class... Arguments> void send(Function function, const Arguments &...arguments) const {
@@ -212,7 +212,7 @@ auto Session::ask(Function function, const Arguments &...arguments) const {
     }
 }
 
-template <class F> auto Session::insist(F f) const {
+template <class F> auto Session::retry(F f) const {
     for (;;) {
         check_job();
         try {
@@ -227,8 +227,8 @@ template <class F> auto Session::insist(F f) const {
     }
 }
 
-template <class F, class Find> auto Session::insist(F f, Find find) const {
-    return insist([&, is_first = true]() mutable -> std::invoke_result_t<F> {
+template <class F, class Find> auto Session::retry(F f, Find find) const {
+    return retry([&, is_first = true]() mutable -> std::invoke_result_t<F> {
         if (!std::exchange(is_first, false)) {
             if (const auto found = find()) {
                 if constexpr (std::is_void_v<std::invoke_result_t<F>>)
@@ -251,7 +251,7 @@ auto Session::call_once(const QString &message, Function function, const Argumen
 
 template <class Function, class... Arguments>
 auto Session::call(const QString &message, Function function, const Arguments &...arguments) const {
-    return insist([&] { return call_once(message, function, arguments...); });
+    return retry([&] { return call_once(message, function, arguments...); });
 }
 
 template <class Function, class... Arguments>

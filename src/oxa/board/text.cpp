@@ -26,7 +26,7 @@ Object on_board(const Session &session, const QStringList &texts) {
     const Object list = session.get("Could not allocate list object", &QuorbOXA::allocate_list, texts.size());
     for (int index = 0; index < texts.size(); index++) {
         const Object item = on_board(session, texts[index]);
-        session.insist(
+        session.retry(
             [&] {
                 session.call_once(QString("Could not append item %1 to list object %2").arg(item.id()).arg(list.id()),
                                   &QuorbOXA::append_to_list, list.id(), item.id());

@@ -265,7 +265,7 @@ void OXATabSettingsDateTime::apply(const std::vector<Step> &steps) {
                     const File nothing = File::open(session, "/dev/null");
                     const File nowhere = File::create(session, "/dev/null", 0666, ROOT, 0);
                     // The command may safely run twice, so retry it even if only the answer was late.
-                    const Process process = session.insist(
+                    const Process process = session.retry(
                         [&] { return Process::start(session, make_command(), ROOT, {nothing, nowhere, nowhere}); });
                     if (process.wait_or_kill().state == QuorbOXA::PROCESS_STATE_ERROR)
                         errors += error;

@@ -346,7 +346,7 @@ void OXATabSettingsOpenHAB::create_config(const QString &name) {
     run_job(
         this,
         [session = board.session, path = *path] {
-            session.insist([&] { oxa::File::create(session, path, 0644, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE); },
+            session.retry([&] { oxa::File::create(session, path, 0644, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE); },
                            [&] { return is_empty_there(session, path); });
         },
         [this, name] { refresh_all_configs(name); },

@@ -56,7 +56,7 @@ OXATabSettings::OXATabSettings(const BoardContext &board)
     discovering_->setAlignment(Qt::AlignCenter);
     discovering_->setWordWrap(true);
     pages_->setObjectName("tab_widget");
-    bring_titles_together(pages_);
+    reduce_tab_padding(pages_);
     pages_->hide();
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
