@@ -62,7 +62,7 @@ oxa::ScriptResult apply(const oxa::ScriptRunner &scripts, const json &changes = 
 
 } // namespace
 
-TEST_F(AccessPoint, WhatIsSavedIsThereAfterwards) {
+TEST_F(AccessPoint, ReadsBackWhatItSaves) {
     add_wireless(board);
     open_page();
     EXPECT_EQ(status(), "Inactive - Select an interface and click save");
@@ -95,7 +95,7 @@ TEST_F(AccessPoint, WhatIsSavedIsThereAfterwards) {
     EXPECT_EQ(address("sbox_ap_pool_end"), "192.168.42.99");
 }
 
-TEST_F(AccessPoint, TriesTheOtherDriver) {
+TEST_F(AccessPoint, SavingSwitchesTheDriverAfterAHardwareProblem) {
     add_wireless(board);
     board.set_run("settings_ap_status.py", {.output = R"({"ap_first_time": false, "ap_incomplete_config": false,
                                                           "ap_hardware_or_config_problem": true})"});
@@ -109,7 +109,7 @@ TEST_F(AccessPoint, TriesTheOtherDriver) {
     EXPECT_NE(board.read_file("/etc/hostapd/hostapd.conf").find("\ndriver=rtl871xdrv\n"), std::string::npos);
 }
 
-TEST_F(AccessPoint, RefusesWhatCannotWork) {
+TEST_F(AccessPoint, RefusesInvalidSettings) {
     add_wireless(board);
     open_page();
     const struct {
@@ -140,7 +140,7 @@ TEST_F(AccessPoint, RefusesWhatCannotWork) {
     EXPECT_EQ(board.read_file("/etc/hostapd/hostapd.conf"), "interface=\n");
 }
 
-TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
+TEST_F(AccessPoint, ShowsTheValidPartOfForeignFiles) {
     add_wireless(board);
     board.write_file("/etc/hostapd/hostapd.conf",
                      "interface=wlan7\nssid=Bench\nwpa_passphrase=a=secret\nchannel=14\nignore_broadcast_ssid=1\n");
@@ -160,7 +160,7 @@ TEST_F(AccessPoint, ShowsForeignFilesAsFarAsItCan) {
 }
 
 // hostapd and dnsmasq accept all of these.
-TEST_F(AccessPoint, ReadsSettingsInEachForm) {
+TEST_F(AccessPoint, ReadsSettingsInAllNotations) {
     add_wireless(board);
     open_page();
     const struct {
@@ -201,7 +201,7 @@ TEST_F(AccessPoint, ReadsSettingsInEachForm) {
 }
 
 // Otherwise, defaults would overwrite the settings that couldn't be read.
-TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
+TEST_F(AccessPoint, CannotSaveBeforeTheSettingsAreRead) {
     add_wireless(board);
     board.write_file("/etc/dnsmasq.conf", "# caf\xE9\n#Disabled\ndhcp-range=10.0.0.20,10.0.0.99,72h\n");
     open_page();
@@ -234,7 +234,7 @@ TEST_F(AccessPoint, SavesOnlyWhatItHasRead) {
     }
 }
 
-TEST_F(AccessPoint, NothingToSetUpWithoutAnInterface) {
+TEST_F(AccessPoint, IsDisabledWithoutAWirelessInterface) {
     add_wireless(board, {});
     open_page();
     EXPECT_EQ(status(), "Inactive - No wireless interface available");
@@ -242,7 +242,7 @@ TEST_F(AccessPoint, NothingToSetUpWithoutAnInterface) {
     EXPECT_FALSE(child<QWidget>("ledit_ap_ssid")->isVisible());
 }
 
-TEST_F(AccessPoint, IsAServiceOfNewerImages) {
+TEST_F(AccessPoint, RequiresANewerImage) {
     board.write_file("/etc/qn_image_version", "1.3 (full)");
     page = open_settings("tab_ap", "ap");
     EXPECT_TRUE(child<QWidget>("label_ap_unsupported")->isVisible());
@@ -250,7 +250,7 @@ TEST_F(AccessPoint, IsAServiceOfNewerImages) {
     EXPECT_FALSE(child<QWidget>("label_working_wait")->isVisible());
 }
 
-TEST_F(AccessPoint, ShowsWhoHasAnAddress) {
+TEST_F(AccessPoint, ListsDhcpLeases) {
     add_wireless(board);
     board.write_file("/var/lib/misc/dnsmasq.leases",
                      "1709298309 dc:a6:32:01:02:03 192.168.42.51 phone 01:dc\nduid 00:01\n1709298309 a b c d e\n");
@@ -267,7 +267,7 @@ TEST_F(AccessPoint, ShowsWhoHasAnAddress) {
     dialog->close();
 }
 
-TEST(AccessPointScripts, KeepTheKeyToRootAndFollowTheImage) {
+TEST(AccessPointScripts, WriteFilesForEachImageThatOnlyRootCanRead) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     add_wireless(client.board);
@@ -310,7 +310,7 @@ TEST(AccessPointScripts, KeepTheKeyToRootAndFollowTheImage) {
     }
 }
 
-TEST(AccessPointScripts, RefuseWhatWouldChangeOtherLines) {
+TEST(AccessPointScripts, RefuseTextsThatWouldAddSettings) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     add_wireless(client.board);
@@ -327,7 +327,7 @@ TEST(AccessPointScripts, RefuseWhatWouldChangeOtherLines) {
 }
 
 // The installed programs route the clients of the access point to the internet.
-TEST(AccessPointScripts, FollowTheUplink) {
+TEST(AccessPointScripts, RouteClientsThroughTheUplink) {
     BoardClient client;
     const oxa::ScriptRunner scripts(client.session);
     add_wireless(client.board);

@@ -60,7 +60,7 @@ struct MobileInternet : Settings {
 
 } // namespace
 
-TEST_F(MobileInternet, ConnectsAndReadsBackWhatTheBoardHas) {
+TEST_F(MobileInternet, ConnectsAndReadsTheSettingsBack) {
     board.write_file(MARKER, ""); // as the services create it, readable for all
     open_page("1.14");
     const QString modem = "Simulated LTE Stick (IMEI: 867377020123456)";
@@ -77,7 +77,7 @@ TEST_F(MobileInternet, ConnectsAndReadsBackWhatTheBoardHas) {
     EXPECT_EQ(status("subnet_mask"), "255.255.255.252");
 }
 
-TEST_F(MobileInternet, TheKeeperFollowsTheModemButSparesTheSimCard) {
+TEST_F(MobileInternet, ReconnectsTheModemUnlessThePinMayBeWrong) {
     open_page("1.14");
     fill_in({{"apn", "internet"}, {"sim_card_pin", "0815"}});
     EXPECT_EQ(connect_board(), "Configuration saved and applied successfully.");
@@ -101,7 +101,7 @@ TEST_F(MobileInternet, TheKeeperFollowsTheModemButSparesTheSimCard) {
     EXPECT_NE(board.read_file(KEYFILE).find("ttyUSB3"), std::string::npos);
 }
 
-TEST_F(MobileInternet, OldImagesDial) {
+TEST_F(MobileInternet, OldImagesUseADialer) {
     board.write_file("/sys/bus/usb/devices/1-1/idVendor", "1209\n");
     board.write_file("/sys/bus/usb/devices/1-1/idProduct", "a001\n");
     board.write_file("/sys/bus/usb/devices/1-1/1-1:1.0/ttyUSB0/port_number", "0\n");
@@ -132,7 +132,7 @@ TEST_F(MobileInternet, OldImagesDial) {
     EXPECT_EQ(status("signal_quality"), "75%");
 }
 
-TEST_F(MobileInternet, MistakesAreNotSent) {
+TEST_F(MobileInternet, RefusesInvalidSettings) {
     open_page("1.14");
     const struct {
         QString apn, username, password, pin, message;
@@ -154,14 +154,14 @@ TEST_F(MobileInternet, MistakesAreNotSent) {
     EXPECT_FALSE(page->findChild<QWidget *>("pbutton_mi_connect")->isEnabled());
 }
 
-TEST_F(MobileInternet, AnAnswerThatCannotBeReadIsNotRepeated) {
+TEST_F(MobileInternet, DoesNotShowAnInvalidAnswer) {
     board.set_run("settings_mobile_internet.py", {"GET_STATUS"}, {.output = "{}"});
     board.set_run("settings_mobile_internet.py", {"REFRESH"}, {.output = "{\"password\":\"secret"});
     open_page("1.14");
     EXPECT_EQ(bench.take_message(), "Error occurred while decoding refresh data.:\n\nunterminated string");
 }
 
-TEST_F(MobileInternet, NeedsItsImage) {
+TEST_F(MobileInternet, RequiresANewerImage) {
     board.write_file("/etc/qn_image_version", "1.6 (full)");
     page = open_settings("tab_mobile_internet", "mobileinternet");
     EXPECT_TRUE(page->findChild<QLabel *>("label_mi_unsupported")->isVisible());

@@ -93,7 +93,7 @@ TEST(NetworkMasks, CountOnes) {
     EXPECT_EQ(oxa::netmask_to_cidr("255.255.0.255"), 24);
 }
 
-TEST_F(Network, AnOldImageKeepsWhatOthersHaveWritten) {
+TEST_F(Network, OldImagesKeepUnknownSettings) {
     board.write_file("/etc/wicd/wireless-settings.conf",
                      "[00:11:22:33:44:55]\nautomatic = True\nkey = 100%\n[4C:5E:0C:7A:10:01]\nafterscript = x %s\n");
     open_page("1.9");
@@ -124,7 +124,7 @@ TEST_F(Network, AnOldImageKeepsWhatOthersHaveWritten) {
     EXPECT_EQ(address(), "Static 20 0 1 6");
 }
 
-TEST_F(Network, ACableOfAnOldImageHasOneProfile) {
+TEST_F(Network, OldImagesShareOneProfileForAllWiredInterfaces) {
     open_page("1.9");
     choose("eth0 : Wired");
     EXPECT_EQ(address(), "DHCP 0 0 0 0");
@@ -150,7 +150,7 @@ TEST_F(Network, ACableOfAnOldImageHasOneProfile) {
         << calls;
 }
 
-TEST_F(Network, AHalfWrittenConfigurationNeverCounts) {
+TEST_F(Network, OldImagesIgnoreAnIncompleteSave) {
     open_page("1.9");
     choose("eth0 : Wired");
     const std::string before = board.read_file("/etc/wicd/manager-settings.conf");
@@ -161,14 +161,14 @@ TEST_F(Network, AHalfWrittenConfigurationNeverCounts) {
     EXPECT_EQ(board.read_file("/etc/wicd/manager-settings.conf"), before);
 }
 
-TEST_F(Network, SettingsThatWereNotReadAreNeverWritten) {
+TEST_F(Network, CannotConnectBeforeTheSettingsAreRead) {
     std::filesystem::remove(board.folder() / "etc/wicd/wired-settings.conf");
     open_page("1.9");
     EXPECT_TRUE(bench.take_message().startsWith("Error opening wired settings file:\n\n"));
     EXPECT_FALSE(find<QPushButton>("pbutton_net_connect")->isEnabled());
 }
 
-TEST_F(Network, ARefreshEndsWithItsPage) {
+TEST_F(Network, LeavingThePageEndsARefresh) {
     open_page("1.14");
     auto *pages = find<QWidget>("tab_settings")->findChild<QTabWidget *>("tab_widget");
     board.set_run("settings_network_get_interfaces.py", {.exit_code = 1, .delay = std::chrono::milliseconds(300)});
@@ -182,7 +182,7 @@ TEST_F(Network, ARefreshEndsWithItsPage) {
     EXPECT_EQ(find<QComboBox>("cbox_net_intf")->currentText(), "eth7 : Wired");
 }
 
-TEST_F(Network, AScanUsesAnotherInterfaceForAWhile) {
+TEST_F(Network, AScanRestoresTheInterfaceInUse) {
     open_page("1.9");
     choose("wlan0 : Wireless");
     const std::string before = board.read_file("/etc/wicd/manager-settings.conf");
@@ -193,7 +193,7 @@ TEST_F(Network, AScanUsesAnotherInterfaceForAWhile) {
     EXPECT_EQ(board.read_file("/etc/wicd/manager-settings.conf").size(), before.size());
 }
 
-TEST_F(Network, ANewImageKeepsOneConnectionOfEachKind) {
+TEST_F(Network, NewImagesKeepOneWiredAndOneWirelessConnection) {
     open_page("1.14");
     EXPECT_EQ(networks().value(0), "Workshop|2437|WPA2|82%");
     choose("wlan0 : Wireless");
@@ -222,7 +222,7 @@ TEST_F(Network, ANewImageKeepsOneConnectionOfEachKind) {
     EXPECT_NE(board.read_file(folder + "_qn_quorbv_wifi").find("autoconnect = false"), std::string::npos);
 }
 
-TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
+TEST_F(Network, NewImagesRestoreTheOldConnectionAfterAFailure) {
     open_page("1.14");
     choose("eth0 : Wired");
     set_static();
@@ -269,7 +269,7 @@ TEST_F(Network, ANewImageGetsItsOldConnectionBack) {
     EXPECT_EQ(board.read_file(path), before);
 }
 
-TEST_F(Network, AnOldImageGetsItsOldSettingsBack) {
+TEST_F(Network, OldImagesRestoreTheOldSettingsAfterAFailure) {
     open_page("1.9");
     const auto settings = [&] {
         std::string texts;
@@ -287,7 +287,7 @@ TEST_F(Network, AnOldImageGetsItsOldSettingsBack) {
     EXPECT_EQ(QString::fromStdString(board.read_file("/var/log/calls")).count("service wicd restart\n"), 2);
 }
 
-TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
+TEST_F(Network, AStaticAddressNeedsNoNameServerOrGateway) {
     open_page("1.14");
     choose("wlan0 : Wireless");
     find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
@@ -300,7 +300,7 @@ TEST_F(Network, AStaticAddressStaysOneWithoutNameServerAndGateway) {
     EXPECT_EQ(address(), "Static 20 0 0 0");
 }
 
-TEST_F(Network, AKeyThatNoNetworkCanHaveIsNotSent) {
+TEST_F(Network, RefusesInvalidKeys) {
     const QString MISTAKE = "The WPA key must have 8 to 63 characters, or 64 hexadecimal digits.";
     const std::pair<QString, QString> KEYS[] = {{"1234567", MISTAKE},
                                                 {QString(64, 'x'), MISTAKE},
@@ -320,7 +320,7 @@ TEST_F(Network, AKeyThatNoNetworkCanHaveIsNotSent) {
 }
 
 // The escaped keys are those that NetworkManager itself writes and reads.
-TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
+TEST_F(Network, NewImagesStoreSpecialCharactersOfKeys) {
     const std::string path = "/etc/NetworkManager/system-connections/_qn_quorbv_wifi";
     const std::pair<QString, std::string> KEYS[] = {{R"(Winter\table9)", R"(Winter\\table9)"},
                                                     {R"(Qr!7\k2%x\s)", R"(Qr!7\\k2%x\\s)"},
@@ -349,7 +349,7 @@ TEST_F(Network, ANewImageGetsEachKeyAsItWasTyped) {
     }
 }
 
-TEST_F(Network, AnOldImageRefusesKeysThatItWouldCut) {
+TEST_F(Network, OldImagesRefuseKeysThatTheyWouldTruncate) {
     open_page("1.9");
     choose("wlan0 : Wireless");
     for (const char *key : {"summer ;2024", " summer2024", "summer2024 "}) {
@@ -362,7 +362,7 @@ TEST_F(Network, AnOldImageRefusesKeysThatItWouldCut) {
     EXPECT_EQ(connect_board(), SAVED);
 }
 
-TEST_F(Network, SettingsThatCannotBeReadNowStayAsTheyWere) {
+TEST_F(Network, AFailedRefreshKeepsTheShownSettings) {
     open_page("1.14");
     choose("eth0 : Wired");
     set_static();
@@ -381,7 +381,7 @@ TEST_F(Network, SettingsThatCannotBeReadNowStayAsTheyWere) {
 }
 
 // Network names are chosen by strangers.
-TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
+TEST_F(Network, ConnectsToNetworksWithUnusualNames) {
     const std::string hosts = board.read_file("/etc/hosts"), air = "/usr/lib/python3/dist-packages/board_network.py";
     std::string before = "Workshop";
     const std::pair<std::string, QString> NAMES[] = {{"../../hosts", "../../hosts"},
@@ -407,7 +407,7 @@ TEST_F(Network, EachNameOfANetworkCanBeConnectedTo) {
     EXPECT_EQ(board.read_file("/etc/hosts"), hosts);
 }
 
-TEST_F(Network, AFailedLookForNetworksLeavesTheCable) {
+TEST_F(Network, AFailedScanDoesNotBlockWiredConnections) {
     board.set_run("settings_network_wireless_scan_cache.py", {.exit_code = 1, .errors = "no wicd"});
     open_page("1.9");
     EXPECT_EQ(bench.take_message(), "Error executing wireless scan cache script:\n\nScript error 1: no wicd");
@@ -425,7 +425,7 @@ TEST_F(Network, AFailedLookForNetworksLeavesTheCable) {
     EXPECT_EQ(networks().size(), 4);
 }
 
-TEST_F(Network, AHiddenNetworkIsAskedFor) {
+TEST_F(Network, ConnectsToAHiddenNetwork) {
     open_page("1.14");
     choose("wlan0 : Wireless");
     find<QPushButton>("pbutton_net_wireless_connect_hidden")->click();
@@ -453,7 +453,7 @@ TEST_F(Network, AHiddenNetworkIsAskedFor) {
     EXPECT_EQ(networks().size(), 3); // the hidden network isn't offered
 }
 
-TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
+TEST_F(Network, ChangesTheHostname) {
     board.write_file("/etc/hosts", "127.0.1.1\toxa-quorb oxa-quorb.lan # was oxa-quorb\n10.0.0.1 caf\xE9\n");
     open_page("1.14");
     const auto rename = [&](const QString &name) {
@@ -478,7 +478,7 @@ TEST_F(Network, TheBoardsNameChangesInAllPlaces) {
     EXPECT_EQ(board.read_file("/etc/hosts"), "127.0.1.1\tbench-2 oxa-quorb.lan # was oxa-quorb\n10.0.0.1 caf\xE9\n");
 }
 
-TEST_F(Network, AChangeThatEndsTheConnectionIsNoFailure) {
+TEST_F(Network, WarnsIfTheConnectionIsLostWhileSaving) {
     open_page("1.9");
     choose("eth0 : Wired");
     board.set_run("settings_network_apply.py", {.ends = simulated_oxa::CannedRun::Ends::when_killed});
@@ -492,13 +492,13 @@ TEST_F(Network, AChangeThatEndsTheConnectionIsNoFailure) {
                                     "may have another address now.");
 }
 
-TEST_F(Network, AnAccessPointHasNoNetworkToConfigure) {
+TEST_F(Network, IsDisabledWhileTheAccessPointIsOn) {
     open_page("1.9", "ap");
     EXPECT_TRUE(find<QWidget>("label_net_disabled")->isVisible());
     EXPECT_FALSE(find<QWidget>("sarea_net")->isVisible());
 }
 
-TEST_F(Network, LinksOfWirelessInterfaces) {
+TEST_F(Network, ReadsTheLinkStateOfWirelessInterfaces) {
     const std::pair<std::string, std::string> CASES[] = {
         {R"(wlan0 IEEE 802.11bgn  ESSID:"My "Net" off/any"  )", R"("status":true,"essid":"My \"Net\" off/any")"},
         {R"(wlan0 IEEE 802.11bgn  ESSID:"My "Net""  Nickname:"<WIFI>")", R"("status":true,"essid":"My \"Net\"")"},

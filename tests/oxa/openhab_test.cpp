@@ -33,7 +33,7 @@ struct OpenHAB : Settings {
 
 } // namespace
 
-TEST_F(OpenHAB, FilesAreEditedAndGoBackToTheirUser) {
+TEST_F(OpenHAB, EditsFilesAndKeepsUnsavedChanges) {
     open_page();
     QStringList names;
     for (int i = 0; i < files->count(); ++i)
@@ -59,7 +59,7 @@ TEST_F(OpenHAB, FilesAreEditedAndGoBackToTheirUser) {
     EXPECT_EQ(board.read_file("/etc/openhab2/items/home.items"), "Switch\u00a0Lamp\n\nSwitch Door\n");
 }
 
-TEST_F(OpenHAB, NewFilesNeedAGoodName) {
+TEST_F(OpenHAB, RefusesInvalidNamesForNewFiles) {
     open_page();
     const auto create = [&](const QString &name) {
         click("button_new");

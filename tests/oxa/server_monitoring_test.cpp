@@ -64,7 +64,7 @@ struct MonitoringScript : testing::Test, BoardClient {
 } // namespace
 
 // Each text is both the name and the secret of a host. Nagios 4.4 was seen to read these definitions the same way.
-TEST_F(MonitoringScript, HostileTextsReachNagiosAndComeBack) {
+TEST_F(MonitoringScript, EscapesTextsForNagiosAndReadsThemBack) {
     const QString TEXTS[] = {"-S",  "--help",   "a b", "it's; halt", R"(a\;b\)", "$USER1$", "$$", "$(halt)",
                              "`x`", R"(\"'\')", "#",   "{}",         "é°",       "!a!%s&|", "'"};
     std::vector<MonitoringRule> rules;
@@ -106,7 +106,7 @@ TEST_F(MonitoringScript, HostileTextsReachNagiosAndComeBack) {
               (QStringList{"-s", "smtp$:587", "-o", "username=" + mail.username, "-o", "password=" + mail.password}));
 }
 
-TEST_F(MonitoringScript, UnderstandsOtherViewers) {
+TEST_F(MonitoringScript, ReadsFilesOfOtherViewers) {
     for (const char *secret : {"a;b", R"(a\;b)"}) {
         board.write_file(OBJECT_FILE, "# Edited by another viewer; this is a comment\n"
                                       "define command {\n  command_name  quenlo-command-0\n"
@@ -138,7 +138,7 @@ TEST_F(MonitoringScript, SendsATestMail) {
     EXPECT_EQ(result.errors, "no server\n");
 }
 
-TEST_F(MonitoringScript, FilesBelongToTheBoardsNagios) {
+TEST_F(MonitoringScript, WritesFilesThatOnlyNagiosCanRead) {
     const std::vector<MonitoringRule> rules = {{"A", {"h"}, get_kind("io4"), "abc", {253, 253}, {0, 0}}};
     EXPECT_EQ(apply(rules), "");
     EXPECT_EQ(int(std::filesystem::status(board.folder() / OBJECT_FILE.substr(1)).permissions()), 0640);
@@ -164,7 +164,7 @@ TEST_F(MonitoringScript, FilesBelongToTheBoardsNagios) {
     EXPECT_EQ(scripts.execute(SCRIPT, {"APPLY_EMPTY"}).exit_code, 1);
 }
 
-TEST_F(MonitoringScript, FindsWhatCanBeWatched) {
+TEST_F(MonitoringScript, ListsTheQuorbletsOfAHost) {
     board.write_file(
         "/etc/quorblets",
         json({{"h",
@@ -235,7 +235,7 @@ TEST_F(MonitoringScript, TheCheckCommandReadsEachKind) {
     EXPECT_EQ(run_shell(check + "-H h 2>/dev/null" + print_code), QStringList{"2"});
 }
 
-TEST(MonitoringRules, TellWhyTheyCantBeSaved) {
+TEST(MonitoringRules, ReportInvalidValues) {
     const MonitoringRule good{"Good", {"h"}, get_kind("io4"), "abc", {}, {}};
     const MonitoringMail good_mail{"a@b", "c@d", "smtp", 25, "user", "pass word"};
     const auto with = [](auto value, auto member, const char *text) {
@@ -328,7 +328,7 @@ struct ServerMonitoring : Settings {
 
 } // namespace
 
-TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
+TEST_F(ServerMonitoring, ReadsBackWhatItSaves) {
     set_found("bench", "", {{"ambient_light", {"Li1"}}, {"humidity_temp", {"Hm1", "Hm2"}}});
     const QString secret = R"(it's $5; "\)";
     set_found("far", secret.toStdString(), {{"io4", {"io1"}}});
@@ -408,7 +408,7 @@ TEST_F(ServerMonitoring, WhatIsSavedIsShownAgain) {
     wait_until_idle();
 }
 
-TEST_F(ServerMonitoring, RulesOfAHostThatCantBeAskedStay) {
+TEST_F(ServerMonitoring, KeepsTheRulesOfAnUnreachableHost) {
     set_found("bench", "", json::object());
     board.set_run("settings_server_monitoring.py", {"ENUMERATE", "far", "4224", "s"}, {.exit_code = 1});
     const json rule_of_far = {{"name", "Warm"},
@@ -463,7 +463,7 @@ TEST_F(ServerMonitoring, RulesOfAHostThatCantBeAskedStay) {
     EXPECT_FALSE(get<QWidget>("pbutton_sm_save")->isEnabled()) << "the board may have other rules by now";
 }
 
-TEST_F(ServerMonitoring, NeedsItsServiceAndANewImage) {
+TEST_F(ServerMonitoring, RequiresItsServiceAndANewerImage) {
     const struct {
         const char *image, *services, *notice;
     } CASES[] = {{"1.5 (full)", "servermonitoring", "label_sm_unsupported"}, {"1.6 (full)", "", "label_sm_disabled"}};

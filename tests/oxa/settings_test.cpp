@@ -20,7 +20,7 @@ static void switch_access_point(const oxa::Session &session, bool on) {
     oxa::ScriptRunner(session).run("settings_services", {"APPLY", QString::fromStdString(wish.dump())});
 }
 
-TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
+TEST_F(Settings, SavingTheDaemonsSettingsKeepsUnknownOnes) {
     board.write_file("/etc/quorbd.conf",
                      "# comment\nfuture.option = 50%off\nlisten.address = ::\npoll_delay.spi = 10\n");
     QWidget *page = open_settings("tab_quorbd");
@@ -55,7 +55,7 @@ TEST_F(Settings, TheDaemonsFileKeepsWhatThisPageDoesNotKnow) {
         << "nobody else may read the secret";
 }
 
-TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
+TEST_F(Settings, TheDaemonsSettingsCannotBeSavedBeforeTheyAreRead) {
     std::filesystem::remove(board.folder() / "etc/quorbd.conf");
     QWidget *page = open_settings("tab_quorbd");
     EXPECT_EQ(bench.take_message(), "Error opening quorbd config file.");
@@ -63,7 +63,7 @@ TEST_F(Settings, ADaemonsFileThatWasNotReadIsNeverWritten) {
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
 }
 
-TEST_F(Settings, ADaemonsFileThatWasReadOnceIsNotWrittenAfterAFailure) {
+TEST_F(Settings, TheDaemonsSettingsCannotBeSavedAfterAFailedRefresh) {
     QWidget *page = open_settings("tab_quorbd");
     auto *refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
     ASSERT_TRUE(bench.wait_for([&] { return refresh->isEnabled(); }));
@@ -79,7 +79,7 @@ TEST_F(Settings, ADaemonsFileThatWasReadOnceIsNotWrittenAfterAFailure) {
 }
 
 // There is no message, because the tab is removed as well.
-TEST_F(Settings, NothingIsToldOfASessionThatTheBoardHasForgotten) {
+TEST_F(Settings, AnExpiredSessionCausesNoErrorMessage) {
     const QPointer page = open_settings("tab_quorbd");
     const QPointer refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
     ASSERT_TRUE(bench.wait_for([&] { return refresh->isEnabled(); }));
@@ -89,7 +89,7 @@ TEST_F(Settings, NothingIsToldOfASessionThatTheBoardHasForgotten) {
     EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>());
 }
 
-TEST_F(Settings, APageWithAWrappedTextAsksForNoMoreHeightThanOthers) {
+TEST_F(Settings, WrappedTextsDoNotEnlargeTheWindow) {
     open_settings("tab_openhab");
     EXPECT_LT(pages->heightForWidth(900), pages->tabBar()->sizeHint().height()) << "its titles can scroll";
 }
@@ -107,7 +107,7 @@ TEST_F(Settings, ScreenReadersHaveANameForEachField) {
     }
 }
 
-TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
+TEST_F(Settings, SwitchesServicesOnAndOff) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     QWidget *page = open_settings("tab_services");
     auto *save = page->findChild<QPushButton *>("pbutton_services_save");
@@ -125,7 +125,7 @@ TEST_F(Settings, ServicesAreSwitchedOnTheBoard) {
     EXPECT_TRUE(board.wait_for([&] { return has_called("systemctl reboot"); }));
 }
 
-TEST_F(Settings, ARestartThatWasAnnouncedComesHoweverItsBoxIsClosed) {
+TEST_F(Settings, RebootsEvenIfTheMessageIsClosedByItsX) {
     board.write_file("/etc/qn_image_version", "1.14 (full)");
     QWidget *page = open_settings("tab_services");
     page->findChild<QAbstractButton *>("chkbox_gpu")->click();
@@ -144,7 +144,7 @@ TEST_F(Settings, ANewAccessPointRebootsTheBoardByItself) {
     EXPECT_TRUE(board.wait_for([&] { return has_called("nmcli radio wifi off\nsleep 60\nsystemctl reboot"); }));
 }
 
-TEST_F(Settings, TheAccessPointAloneChangesInterfaces) {
+TEST_F(Settings, OnlySwitchingTheAccessPointChangesTheInterfacesFile) {
     const std::string path = "/etc/network/interfaces", mine = "auto eth0\niface eth0 inet dhcp\n", ap = "auto wlan0\n";
     const oxa::Session session(QuorbOXA("oxa", bench.ipcon));
     const auto after = [&](bool on) {
@@ -165,7 +165,7 @@ TEST_F(Settings, TheAccessPointAloneChangesInterfaces) {
     EXPECT_EQ(after(true), mine);
 }
 
-TEST_F(Settings, AnOldImageOffersWhatItHas) {
+TEST_F(Settings, OldImagesOfferOnlyTheServicesThatTheyHave) {
     board.write_file("/etc/qn_image_version", "1.5 (full)");
     QWidget *page = open_settings("tab_services");
     EXPECT_TRUE(page->findChild<QWidget *>("chkbox_gpu")->isEnabled());
@@ -174,7 +174,7 @@ TEST_F(Settings, AnOldImageOffersWhatItHas) {
     EXPECT_EQ(monitoring->text(), "Server Monitoring (Image Version >= 1.6 required)");
 }
 
-TEST_F(Settings, TimeAndZoneOfTheBoard) {
+TEST_F(Settings, ShowsAndSetsTimeAndTimeZone) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T14:05:09+01:00\nEurope/Berlin\n"});
     QWidget *page = open_settings("tab_datetime");
     auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
@@ -198,7 +198,7 @@ TEST_F(Settings, TimeAndZoneOfTheBoard) {
     EXPECT_EQ(board.read_file("/etc/timezone"), "Asia/Tokyo\n");
 }
 
-TEST_F(Settings, AZoneThatOnlyTheBoardKnowsIsOne) {
+TEST_F(Settings, ShowsTimeZonesThatThisComputerDoesNotKnow) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T15:05:09+02:00\nEurope/Elsewhere\n"});
     QWidget *page = open_settings("tab_datetime");
     auto *zone = page->findChild<QComboBox *>("time_timezone_oxa");
@@ -209,7 +209,7 @@ TEST_F(Settings, AZoneThatOnlyTheBoardKnowsIsOne) {
     EXPECT_LT(time->time(), QTime(15, 6));
 }
 
-TEST_F(Settings, AZoneThatTheBoardDoesNotKnowIsNotSet) {
+TEST_F(Settings, SetsNoTimeZoneThatTheBoardDoesNotKnow) {
     board.set_run("settings_time_get.py", {.output = "1709298309\n2024-03-01T13:05:09+00:00\nEtc/UTC\n"});
     board.fail("open_file",
                {.error_code = QuorbOXA::ERROR_CODE_DOES_NOT_EXIST, .about = "/usr/share/zoneinfo/Asia/Tokyo"});
@@ -225,7 +225,7 @@ TEST_F(Settings, AZoneThatTheBoardDoesNotKnowIsNotSet) {
     EXPECT_EQ(std::filesystem::read_symlink(board.folder() / "etc/localtime"), "/usr/share/zoneinfo/Europe/Berlin");
 }
 
-TEST_F(Settings, TheBoardTellsItsZone) {
+TEST_F(Settings, TheScriptFindsTheTimeZone) {
     const std::pair<const char *, const char *> CASES[] = {{"../usr/share/zoneinfo/Asia/Tokyo", "Asia/Tokyo"},
                                                            {"/usr/share/zoneinfo/Etc/GMT-2", "UTC+2"}};
     for (const auto &[link, zone] : CASES) {
@@ -236,7 +236,7 @@ TEST_F(Settings, TheBoardTellsItsZone) {
     }
 }
 
-TEST(DateTimeTexts, ZonesAreNoRules) {
+TEST(DateTimeTexts, RecogniseNamesOfTimeZones) {
     for (const char *zone : {"Europe/Berlin", "US/Eastern", "Europe/Kiev", "Etc/UTC", "GMT", "EST5EDT", "Etc/GMT-2"})
         EXPECT_TRUE(oxa::is_time_zone(zone)) << zone;
     for (const char *text : {"", "IST-5:30", "JST-9", "AEST-10AEDT", "UTC+2", "UTC+05:30", "not set", "local"})
@@ -261,7 +261,7 @@ TEST(FileSystemUtilization, OfTheWholeCard) {
         EXPECT_EQ(oxa::get_utilization(report), percent) << report;
 }
 
-TEST_F(Settings, TheFileSystemGrowsWithTheNextStart) {
+TEST_F(Settings, ExpandsTheFileSystemAtTheNextBoot) {
     QWidget *page = open_settings("tab_filesystem");
     auto *expand = page->findChild<QPushButton *>("pbutton_fs_expand");
     ASSERT_TRUE(bench.wait_for([&] { return expand->isEnabled(); }));

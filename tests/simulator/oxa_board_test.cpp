@@ -94,7 +94,7 @@ struct OXABoardTest : testing::Test {
     int session = 0;
 };
 
-TEST_F(OXABoardTest, KeepsObjectsAsLongAsSomebodyHoldsThem) {
+TEST_F(OXABoardTest, KeepsObjectsWhileTheyAreReferenced) {
     const int before = board.references();
     const int first = string("first"), list = oxa.allocate_list(2, session).list_id;
     EXPECT_EQ(oxa.append_to_list(list, first), 0);
@@ -116,7 +116,7 @@ TEST_F(OXABoardTest, KeepsObjectsAsLongAsSomebodyHoldsThem) {
     EXPECT_THAT(board.objects(), SizeIs(at_start));
 }
 
-TEST_F(OXABoardTest, ForgetsWhatAnEndedSessionHeld) {
+TEST_F(OXABoardTest, ReleasesTheObjectsOfAnEndedSession) {
     EXPECT_EQ(oxa.get_list_length(string("text")).error_code, QuorbOXA::ERROR_CODE_UNKNOWN_OBJECT_ID) << "no list";
     const int other = oxa.create_session(60).session_id;
     EXPECT_EQ(oxa.expire_session(session), 0);
@@ -287,7 +287,7 @@ TEST_F(OXAProcessTest, AnswersScriptsFromATable) {
     EXPECT_EQ(board.calls("spawn_process").at(0).arguments["arguments_list_id"], json({"/home"}));
 }
 
-TEST_F(OXAProcessTest, LetsAScriptGoOnUntilSomethingHappens) {
+TEST_F(OXAProcessTest, SimulatesScriptsThatRunUntilTheyAreKilled) {
     board.set_run("slow", {.ends = CannedRun::Ends::after_first_look});
     const int slow = spawn("/slow", {}, out, errors).process_id;
     EXPECT_EQ(state(slow), State(QuorbOXA::PROCESS_STATE_RUNNING, 0));
@@ -313,7 +313,7 @@ TEST_F(OXAProcessTest, BlocksAScriptWhosePipeIsFull) {
     EXPECT_EQ(states.take(), State(QuorbOXA::PROCESS_STATE_EXITED, 0));
 }
 
-TEST_F(OXAProcessTest, TellsWhyNothingWasStarted) {
+TEST_F(OXAProcessTest, ReportsWhyAProcessWasNotStarted) {
     const int writer = open("/usr/local/scripts/new.sh", NEW_FILE, 0755).file_id;
     write(writer, "#!/bin/sh\n");
     for (auto [name, code] : {std::pair("/nothing", 127), {"/etc/hostname", 126}, {"/usr/local/scripts/new.sh", 126}}) {
@@ -329,7 +329,7 @@ TEST_F(OXAProcessTest, TellsWhyNothingWasStarted) {
         QuorbOXA::ERROR_CODE_WRONG_LIST_ITEM_TYPE);
 }
 
-TEST_F(OXABoardTest, MisbehavesWhenAsked) {
+TEST_F(OXABoardTest, SimulatesFailures) {
     board.fail("open_file", {.error_code = QuorbOXA::ERROR_CODE_ACCESS_DENIED, .times = 2}, 2);
     std::vector<int> codes;
     for (int i = 0; i < 4; ++i)
