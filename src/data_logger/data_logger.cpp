@@ -94,7 +94,7 @@ void DataLogger::handle_disconnected(int reason) {
     connection_state_ = LOST;
     std::lock_guard lock(keepers_mutex_);
     for (const auto &keeper : keepers_)
-        keeper->doubt();
+        keeper->suspect_restart();
     EventLogger::warning("Connection to " + address_ + " is lost, trying to reconnect");
 }
 

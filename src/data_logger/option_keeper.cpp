@@ -32,7 +32,7 @@ void OptionKeeper::start() {
 }
 
 int OptionKeeper::restarts() const {
-    return doubts_ + device_->start_count();
+    return suspected_restarts_ + device_->start_count();
 }
 
 int OptionKeeper::ensure() {

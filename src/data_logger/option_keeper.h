@@ -28,7 +28,7 @@ public:
     void start();
     void stop() { timer_.stop(); }
 
-    void doubt() { ++doubts_; } // the device may have restarted while the connection was down
+    void suspect_restart() { ++suspected_restarts_; } // the device may have restarted while the connection was down
 
     // Blocks until the device has its options, except for those that it refuses. Returns the number of restarts so far:
     // if two calls return the same one, the device has had its options all the time between them. Throws Error if the
@@ -47,7 +47,7 @@ private:
     const std::function<void(const Device &)> check_device_;
     const nlohmann::json *entry_ = nullptr;
 
-    std::atomic<int> doubts_ = 0;
+    std::atomic<int> suspected_restarts_ = 0;
     std::atomic<int> settled_ = -1; // equals restarts() while the device has its options
     FairMutex mutex_;               // held while the options are applied
     bool was_applied_ = false, has_warned_ = false;

@@ -10,6 +10,6 @@ inline QString group_digits(const QString &digits, int group_size) {
     return text;
 }
 
-inline QString without_blanks(const QString &text) {
+inline QString without_spaces(const QString &text) {
     return text.simplified().remove(' ');
 }

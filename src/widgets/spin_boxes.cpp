@@ -46,13 +46,13 @@ int SpinBoxHex::valueFromText(const QString &text) const {
     if (!hex_mode_enabled_)
         return QSpinBox::valueFromText(text);
     // Eight digits can exceed the range of int.
-    return int(std::min(without_blanks(text).toLongLong(nullptr, 16), qint64(maximum())));
+    return int(std::min(without_spaces(text).toLongLong(nullptr, 16), qint64(maximum())));
 }
 
 QValidator::State SpinBoxHex::validate(QString &text, int &position) const {
     if (!hex_mode_enabled_)
         return QSpinBox::validate(text, position);
-    const QString digits = without_blanks(text);
+    const QString digits = without_spaces(text);
     if (digits.size() > 8 || !std::all_of(digits.begin(), digits.end(), is_hex_digit))
         return QValidator::Invalid;
     return digits.isEmpty() ? QValidator::Intermediate : QValidator::Acceptable;

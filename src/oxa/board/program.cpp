@@ -185,10 +185,10 @@ void Program::set_option(const QString &name, const QVariant &value) const {
 void Program::start() const {
     const auto before = last_run();
     session().retry([this] { call_once("Could not start program object %1 now", &QuorbOXA::start_program); },
-                     [&] {
-                         const auto now = last_run();
-                         return now && (!before || now->process.id() != before->process.id());
-                     });
+                    [&] {
+                        const auto now = last_run();
+                        return now && (!before || now->process.id() != before->process.id());
+                    });
 }
 
 void Program::continue_schedule() const {

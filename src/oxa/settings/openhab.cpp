@@ -347,7 +347,7 @@ void OXATabSettingsOpenHAB::create_config(const QString &name) {
         this,
         [session = board.session, path = *path] {
             session.retry([&] { oxa::File::create(session, path, 0644, ROOT, QuorbOXA::FILE_FLAG_EXCLUSIVE); },
-                           [&] { return is_empty_there(session, path); });
+                          [&] { return is_empty_there(session, path); });
         },
         [this, name] { refresh_all_configs(name); },
         [this, title, name](const Failure &failure) {

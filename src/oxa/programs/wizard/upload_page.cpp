@@ -90,7 +90,7 @@ private:
             // If the answer gets lost, the file exists, but stays open for writing, since its id is unknown. A program
             // can't be started while it is open for writing, so replace_any() creates the file again.
             return session_.retry([&] { return create(0); },
-                                   [&] { return is_empty_there(file) ? std::optional(replace_any()) : std::nullopt; });
+                                  [&] { return is_empty_there(file) ? std::optional(replace_any()) : std::nullopt; });
         } catch (const BoardError &error) {
             if (error.code == QuorbOXA::ERROR_CODE_ALREADY_EXISTS && !replace)
                 return {};

@@ -86,7 +86,7 @@ QueueForm::Configuration QueueForm::get_entered() const {
                           uint16_t(write_backlog_size_->value()),
                           {},
                           uint16_t(read_backlog_size_->value())};
-    if (const QString sizes = without_blanks(read_buffer_sizes_->text()); !sizes.isEmpty())
+    if (const QString sizes = without_spaces(read_buffer_sizes_->text()); !sizes.isEmpty())
         entered.read_buffer_sizes = parse_read_buffers(sizes, entered.write_buffer_size);
     if (entered.write_backlog_size + entered.read_backlog_size > MAX_BACKLOG)
         throw std::invalid_argument("Backlog cannot be longer than 768 frames in total.");
