@@ -229,7 +229,7 @@ TEST_F(AccessPoint, CannotSaveBeforeTheSettingsAreRead) {
         board.set_run("settings_ap_get_interfaces.py", {.output = interfaces});
         refresh();
         bench.take_message();
-        EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown format.");
+        EXPECT_EQ(bench.take_message(), "Error getting access point interfaces:\n\nThe answer has an unknown format");
         EXPECT_EQ(child<QComboBox>("cbox_ap_interface")->currentText(), "wlan0");
     }
 }

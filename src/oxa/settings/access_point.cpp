@@ -256,7 +256,7 @@ void OXATabSettingsAP::show_board(const Refreshed &refreshed) {
         try {
             show_interfaces(*refreshed.interfaces, configured);
         } catch (const std::exception &) {
-            errors += "Error getting access point interfaces:\n\nThe answer has an unknown format.";
+            errors += "Error getting access point interfaces:\n\nThe answer has an unknown format";
         }
     }
     update_ui_state();

@@ -185,7 +185,7 @@ void OXATabSettingsDateTime::show_times(const QString &answer) {
     const qint64 seconds = lines.value(0).toLongLong(&is_number);
     const QDateTime local = QDateTime::fromString(lines.value(1), Qt::ISODate);
     if (lines.size() < 3 || !is_number || !local.isValid())
-        return show_error(TITLE, "Error parsing time from OXA Quorb:\n\nThe answer has an unknown format.");
+        return show_error(TITLE, "Error parsing time from OXA Quorb:\n\nThe answer has an unknown format");
 
     time_oxa_ = seconds;
     fixed_time_oxa_ = local;

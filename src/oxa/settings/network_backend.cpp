@@ -59,7 +59,7 @@ std::function<NetworkBackend::Configs(QString &error)> NetworkBackend::reader() 
             };
             try {
                 const auto config = traits.parse(read_text_file(session, traits.paths[i]));
-                config ? void(configs[i] = *config) : fail("decoding", "It has an unknown format.");
+                config ? void(configs[i] = *config) : fail("decoding", "It has an unknown format");
             } catch (const FileError &failure) {
                 if (failure.code == QuorbOXA::ERROR_CODE_DOES_NOT_EXIST && !is_needed)
                     configs[i] = {};
