@@ -27,7 +27,7 @@ namespace {
 
 // The dialog is a local variable of choose(), and may have opened a window of its own, such as the question whether to
 // replace a file. A parent that is destroyed meanwhile would delete both. Therefore they are closed and detached first.
-void leave_dying_parent(QFileDialog &dialog) {
+void detach_from_parent(QFileDialog &dialog) {
     for (QWidget *part : dialog.findChildren<QWidget *>()) {
         if (part->isWindow())
             part->close();
@@ -48,7 +48,7 @@ QStringList choose(QWidget *parent, const QString &caption, const QString &path,
     if (!start.isDir())
         dialog.selectFile(start.fileName());
     if (parent)
-        QObject::connect(parent, &QObject::destroyed, &dialog, [&dialog] { leave_dying_parent(dialog); });
+        QObject::connect(parent, &QObject::destroyed, &dialog, [&dialog] { detach_from_parent(dialog); });
 
     QStringList paths;
     if (dialog.exec() == QDialog::Accepted)
