@@ -88,8 +88,8 @@ std::vector<HostInfo> without_secrets(std::vector<HostInfo> infos, const std::ve
     return infos;
 }
 
-// Updates the credential store. Each access may block, so only secrets that are or were remembered are touched. Returns
-// the entries for the settings, without the secrets that are now in the store.
+// Updates the keyring. Each access may block, so only secrets that are or were remembered are touched. Returns the
+// entries for the settings, without the secrets that are now in the keyring.
 std::vector<HostInfo> keep_secrets(const std::vector<HostInfo> &host_infos, const std::vector<HostInfo> &old_infos,
                                    std::vector<HostInfo> stored_infos, CredentialStore &secrets) {
     for (auto info = host_infos.begin(); info != host_infos.end(); ++info) {
@@ -144,7 +144,7 @@ void set_host_infos(const std::vector<HostInfo> &host_infos, SettingsStore &stor
     if (old_infos.empty())
         old_infos = read_host_history(HOST_INFO_COUNT, store);
 
-    // Write the hosts first: the program may be killed while it waits for the credential store.
+    // Write the hosts first: the program may be killed while it waits for the keyring.
     const std::vector<HostInfo> stored_infos = without_secrets(host_infos, old_infos);
     write_host_infos(stored_infos, store);
     const std::vector<HostInfo> remaining = keep_secrets(host_infos, old_infos, stored_infos, secrets);

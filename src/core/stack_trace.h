@@ -21,7 +21,7 @@ public:
 
     QString text() const; // one line for each function, the innermost first
 
-    // Writes text() without allocating heap memory, for a dying process. Names stay mangled, see demangle_all().
+    // Writes text() without allocating heap memory, for a crashing process. Names stay mangled, see demangle_all().
     void write_to(int file_descriptor) const noexcept;
 
 private:

@@ -220,7 +220,7 @@ ScriptRunner::Output ScriptRunner::execute(const Script &script, const QStringLi
     });
 
     Output result{};
-    std::optional<ScriptError> lost; // failure to read the output; thrown at the end, because the script goes on
+    std::optional<ScriptError> lost; // failure to read the output; thrown at the end, because the script still runs
     const auto empty = [&](const File &pipe, QByteArray &text, const char *message) {
         try {
             attempt(message, script.name, [&] { text += pipe.read(MAX_OUTPUT - text.size()); });

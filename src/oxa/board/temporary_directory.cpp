@@ -11,7 +11,7 @@ TemporaryDirectory::TemporaryDirectory(const Session &session, const ScriptRunne
     : scripts_(scripts), path_("/tmp/quorbv-" + QUuid::createUuid().toString(QUuid::Id128)), owner_(owner) {
     require_clean_up();
     try {
-        create_directory(session, path_, 0700, owner); // random name, so nobody else can have created it
+        create_directory(session, path_, 0700, owner); // random name, so no other program can have created it
     } catch (...) {
         remove(); // it may exist if only the answer was lost
         throw;

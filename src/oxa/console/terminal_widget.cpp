@@ -111,7 +111,7 @@ void TerminalWidget::send(const QString &keys) {
         session_->write(keys);
 }
 
-// Limits the refresh rate, since the host may print faster than anybody can read.
+// Limits the refresh rate, since the host may print faster than a user can read.
 void TerminalWidget::update_screen() {
     const qint64 elapsed = last_update_.isValid() ? last_update_.elapsed() : UPDATE_INTERVAL;
     update_timer_.start(int(std::max<qint64>(0, UPDATE_INTERVAL - elapsed)));

@@ -162,7 +162,7 @@ void OXATabSettingsQuorbd::update_quorbd_widget_data() {
 void OXATabSettingsQuorbd::save() {
     KeyValues config = *config_;
     try {
-        ascii(secret_->text(), "Authentication Secret"); // a secret with other characters would lock everybody out
+        ascii(secret_->text(), "Authentication Secret"); // a secret with other characters would lock out all users
         if (secret_->text() != secret_->text().trimmed())
             throw std::invalid_argument("The secret must not begin or end with a space.");
         for (const Field &field : fields_)

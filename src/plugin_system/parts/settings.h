@@ -64,7 +64,7 @@ protected:
     SettingsBase(PluginBase &tab, Place place, const SettingsOptions &options);
 
     void add_control(const QString &label, const ValueControl &control, const QString &unit);
-    // Fills the controls from the record, then writes back as told.
+    // Fills the controls from the record, then writes back what write_back says.
     void take(WriteBack write_back);
     void keep_shown(); // for values that can't be read
     void forget();

@@ -17,7 +17,7 @@ struct OutputDevice {
     MonoflopPort monoflop;
     QString verb = "Switch", on = "On", off = "Off"; // for the texts
     OnFailure on_failure = OnFailure::count;         // of write
-    // False for old firmware, where a monoflop goes on after its output was switched. Called in the GUI thread.
+    // False for old firmware, where a monoflop keeps running after its output was switched. Called in the GUI thread.
     std::function<bool()> write_ends_monoflop = [] { return true; };
 };
 
