@@ -20,6 +20,7 @@ struct SaveResult {
     std::function<void()> then = [] {}; // runs after the message
 };
 
-// Queues a call that writes settings and reads them back. Then tells the user whether both agree, unless part has been destroyed.
+// Queues a call that writes settings and reads them back. Then tells the user whether both agree, unless part has been
+// destroyed.
 void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
                    std::function<SaveResult()> write_and_compare);
