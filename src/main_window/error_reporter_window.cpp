@@ -62,7 +62,7 @@ ErrorReporter::ErrorReporter(const QString &hint_and_report) : report_(hint_and_
 
     auto *browser = new QTextBrowser;
     browser->setObjectName("text_report");
-    browser->setAccessibleName("Error report");
+    browser->setAccessibleName("Error Report");
     browser->setHtml("<pre>" + report_.toHtmlEscaped().replace('\n', "<br>") + "</pre>");
 
     show_again_ = named(new QCheckBox("Show this error again"), "Show this error again");

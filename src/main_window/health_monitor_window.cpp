@@ -58,7 +58,7 @@ HealthMonitorWindow::HealthMonitorWindow(QWidget *parent, std::function<Clock::t
     model_.setHorizontalHeaderLabels(HEADER); // the sort indicator needs its column
     proxy_.setSourceModel(&model_);
     tree_->setObjectName("tree_health");
-    tree_->setAccessibleName("Health of the devices");
+    tree_->setAccessibleName("Device Health");
     tree_->setModel(&proxy_);
     tree_->setSortingEnabled(true);
     tree_->sortByColumn(POSITION_COLUMN, Qt::AscendingOrder);
