@@ -269,6 +269,15 @@ TEST_F(Network, NewImagesRestoreTheOldConnectionAfterAFailure) {
     EXPECT_EQ(board.read_file(path), before);
 }
 
+TEST_F(Network, ReportsThatTheWirelessNetworkHasVanished) {
+    open_page("1.14");
+    choose("wlan0 : Wireless");
+    find<QLineEdit>("ledit_net_wireless_key")->setText("12345678");
+    board.write_file("/usr/lib/python3/dist-packages/vanished.pth",
+                     "import board_network; board_network.AIR.clear()\n");
+    EXPECT_EQ(connect_board(), "Error saving configuration:\n\nScript error 1: The wireless network was not found");
+}
+
 TEST_F(Network, OldImagesRestoreTheOldSettingsAfterAFailure) {
     open_page("1.9");
     const auto settings = [&] {

@@ -277,12 +277,15 @@ def apply(wish):
             connect_wireless(wish, device, access_point)
         else:
             connect_wired(wish, device)
-    except Exception as e:
+    except Exception:
         restore(files, active_connections.values())
-        fail(1, e)
+        raise
 
 
 if len(sys.argv) != 2:
     sys.exit(1)
 continue_in_background()
-apply(json.loads(get_arguments()[0]))
+try:
+    apply(json.loads(get_arguments()[0]))
+except Exception as e:
+    fail(1, e)
