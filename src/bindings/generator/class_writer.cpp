@@ -1,5 +1,6 @@
 #include "bindings/generator/class_writer.h"
 
+#include <cctype>
 #include <map>
 #include <set>
 #include <sstream>
