@@ -521,6 +521,18 @@ TEST(DMXTab, ReadsTheModulesFrameBeforeSendingOne) {
     }
 }
 
+// A second read would delay the user's first change.
+TEST(DMXTab, ReadsTheModulesFrameOnlyOnceOverASlowLink) {
+    DMXTab bench;
+    bench.device.misbehave({.delay = 110ms}, "read_frame_low_level"); // the whole frame takes longer than a second
+    bench.open();
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); }));
+    bench.channel(1)->setValue(40);
+    bench.begin_frame();
+    EXPECT_EQ(bench.count_written(), CHUNKS);
+    EXPECT_EQ(bench.device.requests("read_frame_low_level").size(), 10u);
+}
+
 TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {
     DMXTab bench;
     bench.device.set("get_dmx_mode", 1);
