@@ -112,6 +112,8 @@ public:
     // Writes the next frame of an animation. Frames take many requests, so they have their own queue and don't delay
     // other calls. on_end runs after success and after failure.
     template <class F, class R> void queue_frame(QObject *part, F write, R on_end);
+    // Like read_for(), but in the queue of the frames, for reads that take as many requests.
+    template <class F, class R, class E> void read_frame(QObject *part, F call, R on_result, E on_error);
     // Returns a slot that queues call with the values of the signal:
     //     connect(button, &QPushButton::clicked, &tab, tab.queued([device] { device.calibrate(); }));
     template <class F> auto queued(F call, OnFailure policy = OnFailure::report);
@@ -212,6 +214,11 @@ void PluginBase::read_for(QObject *part, F call, R on_result, OnFailure policy, 
 template <class F, class R> void PluginBase::queue_frame(QObject *part, F write, R on_end) {
     call_for(part, std::move(write), on_end, OnFailure::count, on_end,
              AsyncOptions{.queue = device_info_->uid + "/frames"});
+}
+
+template <class F, class R, class E> void PluginBase::read_frame(QObject *part, F call, R on_result, E on_error) {
+    call_for(part, std::move(call), std::move(on_result), OnFailure::count, std::move(on_error),
+             AsyncOptions{.queue = device_info_->uid + "/frames", .can_wait = true});
 }
 
 template <class F> auto PluginBase::queued(F call, OnFailure policy) {

@@ -70,21 +70,17 @@ private:
         });
     }
 
-    // Retries until it succeeds. Runs in the queue of the frames, since it takes many requests.
+    // Retries until it succeeds.
     void read_first_frame() {
         first_read_ = std::make_unique<QObject>();
-        async_call(
+        read_frame(
             first_read_.get(), [device = device] { return device.read_frame(); },
             [this](const QuorbletDMX::ReadFrame &answer) {
                 first_read_.reset();
                 load(answer.frame);
                 table_->set_editable(true);
             },
-            [this](const Failure &failure) {
-                handle_failure(failure);
-                QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); });
-            },
-            {.queue = device_info()->uid + "/frames", .can_wait = true});
+            [this] { QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); }); });
     }
 
     void load(const std::vector<uint8_t> &frame) {

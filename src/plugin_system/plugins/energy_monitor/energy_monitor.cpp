@@ -7,8 +7,6 @@
 
 namespace energy_monitor {
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr int SAMPLES = 768; // per waveform
@@ -54,24 +52,23 @@ public:
 private:
     void start() override {
         waveform_chain_ = std::make_unique<QObject>();
-        read_waveform(0ms);
+        read_waveform();
     }
     void stop() override { waveform_chain_.reset(); }
 
     // Waits 0.5 s after each answer, unlike poll(): a waveform takes 52 requests, so on a slow link, a fixed period
     // would leave no pause for other calls.
-    void read_waveform(std::chrono::milliseconds delay) {
-        async_call(
+    void read_waveform() {
+        const auto continue_later = [this] {
+            QTimer::singleShot(500, waveform_chain_.get(), [this] { read_waveform(); });
+        };
+        read_frame(
             waveform_chain_.get(), [device = device] { return device.get_waveform(); },
-            [this](const std::vector<int16_t> &waveform) {
+            [this, continue_later](const std::vector<int16_t> &waveform) {
                 show_waveform(waveform);
-                read_waveform(500ms);
+                continue_later();
             },
-            [this](const Failure &failure) {
-                handle_failure(failure);
-                read_waveform(500ms);
-            },
-            {.delay = delay, .queue = device_info()->uid + "/waveform", .can_wait = true});
+            continue_later);
     }
 
     // Fills the grid column by column.
