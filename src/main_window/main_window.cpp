@@ -96,6 +96,8 @@ void MainWindow::follow_connection() {
     connect(setup_page_->host_fields, &HostFields::return_pressed, this, &MainWindow::connect_clicked);
 
     connect(&disconnecting_, &QTimer::timeout, this, [this] {
+        if (QApplication::activeModalWidget())
+            return; // the user may have started to flash a device since the click
         if (clean_up_limit_.hasExpired() || !begin_clean_ups())
             connection_.do_disconnect();
     });
