@@ -96,8 +96,6 @@ void MainWindow::follow_connection() {
     connect(setup_page_->host_fields, &HostFields::return_pressed, this, &MainWindow::connect_clicked);
 
     connect(&disconnecting_, &QTimer::timeout, this, [this] {
-        if (QApplication::activeModalWidget())
-            return; // the user may have started to flash a device since the click
         if (clean_up_limit_.hasExpired() || !begin_clean_ups())
             connection_.do_disconnect();
     });
@@ -240,6 +238,8 @@ FlashingWindow *MainWindow::open_flashing_window() {
     return open_tool_window<FlashingWindow>([this](QWidget *parent) {
         FlashingWindow *window = make_flashing_window_(parent, *update_search_);
         connect(window, &FlashingWindow::flashing, device_tabs_, &DeviceTabs::hold);
+        // Without a connection, the device would be left half-written.
+        connect(window, &FlashingWindow::flashing, &disconnecting_, &QTimer::stop);
         return window;
     });
 }

@@ -111,7 +111,7 @@ TEST_F(UpdatesWindowTest, LeavesNoModuleHalfWrittenWhenTheProgramEnds) {
     EXPECT_FALSE(window->findChild<ProgressDialog *>()->isVisible());
 }
 
-TEST_F(UpdatesWindowTest, FinishesAModuleBeforeALateDisconnect) {
+TEST_F(UpdatesWindowTest, FlashingCancelsADisconnectThatWaitsForCleanUps) {
     open_module("c");
     std::binary_semaphore running(0), go_on(0);
     run_job(window.get(), [&] {
@@ -127,7 +127,7 @@ TEST_F(UpdatesWindowTest, FinishesAModuleBeforeALateDisconnect) {
     go_on.release();
     EXPECT_EQ(take_message(), "Successfully flashed Temperature 2.0 Quorblet plugin 2.4.11.");
     EXPECT_EQ(module.firmware(), NEWER);
-    EXPECT_SOON(text("button_connect") == "Connect");
+    EXPECT_EQ(text("button_connect"), "Disconnect");
 }
 
 TEST_F(UpdatesWindowTest, FlashesNothingThatCouldNotBeDownloaded) {
