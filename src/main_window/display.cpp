@@ -37,11 +37,13 @@ static bool has_usual_size(void *display) {
 // On Wayland, Qt 5 exits at once when the display is lost (even while a device is being flashed), screen readers don't
 // work, and GNOME's file dialogs disappear behind the windows. Wayland desktops support X11, too.
 static void prefer_x11() {
+#ifdef Q_OS_LINUX // macOS and Windows may set DISPLAY, too, but Qt has no such plugins there and would abort
     if (qEnvironmentVariableIsEmpty("DISPLAY"))
         return;
     set_default("QT_QPA_PLATFORM", "xcb;wayland");
     if (qgetenv("QT_QPA_PLATFORM").startsWith("xcb"))
         set_default("GDK_BACKEND", "x11,wayland"); // for GTK, which Qt loads on GNOME, and which exits in the same way
+#endif
 }
 
 void set_up_display() {
