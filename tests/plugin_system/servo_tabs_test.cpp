@@ -213,6 +213,21 @@ TEST_F(ServoTab, AnUnfinishedPositionIsNotWritten) {
     EXPECT_EQ(find<QSpinBox>("spin_degree_min")->value(), 500);
 }
 
+TEST_F(ServoTab, APositionOutsideOfLaterLimitsMovesNothing) {
+    open("servo_v2");
+    device->set("get_degree", {10000, 18000}, 3);
+    device->set("get_position", 15000, 3);
+    device->misbehave({.delay = 100ms}, "get_degree");
+    change("combo_servo", "Servo 3");
+    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
+    type("spin_position", "12"); // the limits are still those of the previous servo
+    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->minimum() == 10000; }));
+    QFocusEvent leave(QEvent::FocusOut, Qt::TabFocusReason);
+    QCoreApplication::sendEvent(find<QSpinBox>("spin_position"), &leave);
+    EXPECT_THAT(take_written(), IsEmpty());
+    EXPECT_EQ(position(), 15000);
+}
+
 TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {
     open("servo");
     tab->stop_plugin();

@@ -103,6 +103,23 @@ TEST(Settings, AnswersDoNotReplaceATypedNumber) {
     EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(2, 123)));
 }
 
+TEST(Settings, LeavingAnEmptyFieldKeepsTheValueThatWasReadMeanwhile) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.tab->stop_plugin();
+    hall.device.set("get_edge_count_config", {{"edge_type", 2}, {"debounce", 60}});
+    hall.device.misbehave({.delay = 100ms}, "get_edge_count_config");
+    hall.tab->start_plugin();
+    hall.debounce->selectAll();
+    QTest::keyClick(hall.debounce, Qt::Key_Backspace);
+    EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->currentIndex() == 2; }));
+    EXPECT_EQ(hall.debounce->text(), "");
+    QTest::keyClick(hall.debounce, Qt::Key_Return);
+    EXPECT_THAT(hall.take_written(), IsEmpty());
+    EXPECT_EQ(hall.debounce->value(), 60);
+}
+
 TEST(Settings, EditsCountBeforeTheBootloaderModeIsRead) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");

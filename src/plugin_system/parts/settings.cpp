@@ -173,6 +173,11 @@ void SettingsBase::take(WriteBack write_back) {
         set_field(i, told[i]);
         if (field.is_being_edited()) {
             field.shown = told[i];
+            if (QAbstractSpinBox *spin = spin_of(field.control); is_typed(spin) && !spin->hasAcceptableInput()) {
+                const auto show_typed = keep_typed(spin);
+                fill(i); // if the user leaves the field like this, it falls back to this value
+                show_typed();
+            }
             continue;
         }
         const auto before = get_value(field.control);
