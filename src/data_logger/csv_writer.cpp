@@ -31,8 +31,7 @@ void CSVWriter::open() {
         append_row();
     } catch (const std::system_error &) {
         // The disk may be full. The first write() tries again, and throws if that fails.
-        if (!row_.empty()) // part of it was written, and can't be removed
-            beginning_.remove_prefix(beginning_.size() - row_.size());
+        beginning_.remove_prefix(beginning_.size() - row_.size()); // the part that was written and can't be removed
         row_.clear();
     }
 }
@@ -71,7 +70,7 @@ static void append_field(std::string &row, std::string_view field) {
 
 void CSVWriter::write(const CSVData &sample) {
     open_file();
-    if (row_.empty()) { // otherwise it has the rest of this sample's row
+    if (row_.empty()) { // otherwise it has this sample's row, or the rest of it
         row_ = beginning_;
         for (const std::string *field :
              {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {
@@ -103,8 +102,8 @@ void CSVWriter::append_row() {
         row_.clear();
         return;
     }
-    const bool is_undone = written == 0 || file_.cut(written);
-    row_.erase(0, is_undone ? std::string::npos : written);
+    if (written > 0 && !file_.cut(written))
+        row_.erase(0, written);
     if (error == ETIMEDOUT)
         fail_without_reader();
     throw std::system_error(error, std::generic_category(), "Could not write to " + file_.path());

@@ -30,5 +30,5 @@ private:
     AppendedFile file_;
     const std::chrono::milliseconds reader_timeout_;
     std::string_view beginning_; // header or line break that is missing before the next row
-    std::string row_;            // between two calls: the rest of a row, if a pipe has taken only its beginning
+    std::string row_;            // after a failure: what has to be written next
 };

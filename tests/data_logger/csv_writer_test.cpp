@@ -121,11 +121,13 @@ TEST(CSVWriter, KeepsRowsWholeWhenTheReaderOfAPipePauses) {
     std::string text;
     for (const CSVData &sample : {SAMPLE, long_sample, SAMPLE}) {
         for (bool written = false; !written;) {
-            try {
-                writer.write(sample);
-                written = true;
-            } catch (const std::runtime_error &error) {
-                EXPECT_EQ(error.what(), "No program reads from " + path);
+            for (int i = 0; i < 2 && !written; ++i) { // the reader may pause for longer than one retry
+                try {
+                    writer.write(sample);
+                    written = true;
+                } catch (const std::runtime_error &error) {
+                    EXPECT_EQ(error.what(), "No program reads from " + path);
+                }
             }
             char buffer[100'000];
             for (ssize_t size; (size = read(reader, buffer, sizeof(buffer))) > 0;)
