@@ -158,4 +158,4 @@ def check_nm():
 
 
 def get_name(ssid):
-    return bytes(bytearray(ssid)).decode('utf-8', 'replace')
+    return to_text(bytes(bytearray(ssid)))
