@@ -175,6 +175,10 @@ TEST_F(AccessPoint, ReadsSettingsInAllNotations) {
          "6 10.0.7.10 10.0.7.99 255.255.0.0"},
         {"6", "dhcp-range=interface:wlan0,10.0.7.10,10.0.7.99\ndhcp-option=net:x,option:netmask,255.0.0.0",
          "6 10.0.7.10 10.0.7.99 255.0.0.0"},
+        {"6",
+         "dhcp-range=10.0.7.10,10.0.7.99\ndhcp-option=tag:x,1,255.0.0.0\n"
+         "dhcp-option=23,1\ndhcp-option=vendor:PXEClient,1,0.0.0.0",
+         "6 10.0.7.10 10.0.7.99 255.0.0.0"},
         {"acs_survey", "dhcp-range=10.0.7.10,10.0.7.99", "1 10.0.7.10 10.0.7.99 255.255.255.0",
          "Error parsing hostapd.conf file:\n\nThe channel \"acs_survey\" is not a number"},
         {"6", "dhcp-range=10.0.8.0,static,255.255.0.0,12h", "6 10.0.7.10 10.0.7.99 255.255.255.0",
@@ -183,7 +187,8 @@ TEST_F(AccessPoint, ReadsSettingsInAllNotations) {
     for (const auto &[channel, dnsmasq, shown, error] : CASES) {
         SCOPED_TRACE(dnsmasq);
         board.write_file("/etc/hostapd/hostapd.conf",
-                         "interface=wlan0\nssid=Bench\nchannel=" + channel + "\nwpa_passphrase=a secret\n");
+                         "interface=wlan0\nssid=Bench\nchannel=" + channel +
+                             "\nignore_broadcast_ssid=0 # visible\nwpa_passphrase=a secret\n");
         board.write_file("/etc/dnsmasq.conf", dnsmasq + "\ndomain=bench,10.0.7.0/24\n");
         child<QPushButton>("pbutton_ap_refresh")->click();
         wait_until_idle();
@@ -193,6 +198,7 @@ TEST_F(AccessPoint, ReadsSettingsInAllNotations) {
         EXPECT_EQ(child<QSpinBox>("sbox_ap_channel")->cleanText() + ' ' + address("sbox_ap_pool_start") + ' ' +
                       address("sbox_ap_pool_end") + ' ' + address("sbox_ap_pool_mask"),
                   shown);
+        EXPECT_FALSE(child<QCheckBox>("chkbox_ap_ssid_hidden")->isChecked());
         child<QPushButton>("pbutton_ap_save")->click();
         EXPECT_TRUE(bench.take_message().startsWith(error.isEmpty() ? "Access point settings saved."
                                                                     : "Some of the board's access point settings"));

@@ -277,9 +277,9 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
             wpa_key = value;
     }
     ssid_->setText(ssid);
-    check_hidden_->setChecked(hidden != "0");
-    wpa_key_->setText(wpa_key);
     static const QRegularExpression NUMBER("^\\d+"); // hostapd ignores the rest of the line
+    check_hidden_->setChecked(NUMBER.match(hidden).captured().toInt() != 0);
+    wpa_key_->setText(wpa_key);
     const QString number = NUMBER.match(channel).captured();
     channel_->setValue(number.toInt());
     if (number.isEmpty())
@@ -288,6 +288,8 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     static const QRegularExpression COMMENT("\\s#.*"), BLANK("\\s"), ADDRESS("^\\d+(\\.\\d+){3}$");
+    // The option's name or number, which tags may precede. A vendor's option 1 is a different one.
+    static const QRegularExpression NETMASK("^(.*,)?option:netmask(,|$)|^((tag|net):[^,]*,)*1(,|$)");
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
         if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
@@ -295,7 +297,8 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     }
     QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
     for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
-        const QStringList parts = QString(value).remove(BLANK).split(',');
+        const QString text = QString(value).remove(BLANK);
+        const QStringList parts = text.split(',');
         if (key == "dhcp-range") {
             // Tags and an interface may precede the addresses. A range for IPv6 has none of this form.
             const int first = parts.indexOf(ADDRESS);
@@ -307,8 +310,8 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
                 mask = parts[first + 2];
         } else if (key == "domain") {
             domain = parts[0]; // may be followed by the addresses that it is for
-        } else if (const int option = parts.indexOf("option:netmask"); key == "dhcp-option" && option >= 0) {
-            mask = parts.value(option + 1);
+        } else if (const auto option = NETMASK.match(text); key == "dhcp-option" && option.hasMatch()) {
+            mask = text.mid(option.capturedEnd()).section(',', 0, 0);
         }
     }
     check_dns_dhcp_->setChecked(enabled);
