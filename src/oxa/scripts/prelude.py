@@ -61,8 +61,10 @@ def encode(command):
     return [text if isinstance(text, str) else text.encode('utf-8') for text in command]
 
 
+# Discards the command's output: it would mix with the script's, and after the viewer has gone, writing it would fail.
 def run(*command):
-    return subprocess.call(encode(command))
+    with open(os.devnull, 'w') as nowhere:
+        return subprocess.call(encode(command), stdout=nowhere)
 
 
 def get_output(*command):
