@@ -125,6 +125,7 @@ private:
     std::unique_ptr<SessionKeeper> keeper_;
     QPointer<OXAUpdateQuenloSoftwareDialog> update_dialog_;
     std::function<void()> update_;
+    std::vector<QPointer<QWidget>> focused_; // in each dialog, when the connection was lost
     bool running_ = false;
 };
 
@@ -145,6 +146,11 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     layout->addWidget(discovering_);
     layout->addWidget(pages_);
     add_system_actions();
+    connect(this, &PluginBase::paused, this, [this] {
+        focused_.clear();
+        for (const auto *dialog : findChildren<QDialog *>())
+            focused_.emplace_back(dialog->focusWidget());
+    });
 
     const auto count_time_out = [tab = QPointer<QObject>(this), this] {
         deliver(tab, [this] { increase_error_count(); });
@@ -164,6 +170,10 @@ void OXA::changeEvent(QEvent *event) {
     for (auto *dialog : findChildren<QDialog *>()) {
         if (!dialog->testAttribute(Qt::WA_ForceDisabled)) // by BusyDialog::end_cancelling()
             dialog->setEnabled(true);
+    }
+    for (const QPointer<QWidget> &widget : std::exchange(focused_, {})) { // disabling it has taken the focus
+        if (widget)
+            widget->setFocus();
     }
 }
 
