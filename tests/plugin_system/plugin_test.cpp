@@ -235,6 +235,20 @@ TEST(InfoBar, ALateAnswerDoesNotUndoAChoice) {
     }
 }
 
+TEST(Tabs, RetryCallsThatTheyNeedOnlyAtTheStart) {
+    for (const auto &[kind, function] : {std::pair("dmx", "set_frame_callback_config"),
+                                         {"sound_pressure_level", "set_spectrum_callback_configuration"},
+                                         {"rgb_led_button", "get_button_state"},
+                                         {"e_paper_296x128", "get_display_type"}}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        device.misbehave({.error_code = 3, .requests = 1}, function);
+        bench.open("abc");
+        EXPECT_TRUE(bench.wait_for([&] { return device.requests(function).size() == 2; }));
+    }
+}
+
 TEST(COMCUPlugin, ResetRemovesTheTabFirst) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletDualButtonV2>("abc");

@@ -1,6 +1,7 @@
 #include "bindings/quorblet_dmx.h"
 #include "plugin_system/device_tab.h"
 #include "plugin_system/parts/bus_leds.h"
+#include "plugin_system/parts/callback_switch.h"
 #include "plugin_system/parts/settings.h"
 #include "plugin_system/plugins/dmx/channel_table.h"
 #include "plugin_system/plugins/dmx/overview.h"
@@ -28,9 +29,7 @@ public:
             if (frame && is_started())
                 load(*frame);
         });
-        connect(this, &PluginBase::started, this,
-                queued([device = device] { device.set_frame_callback_config(true, false, true, false); },
-                       OnFailure::count));
+        run_at_start(*this, [device = device] { device.set_frame_callback_config(true, false, true, false); });
     }
 
 private:

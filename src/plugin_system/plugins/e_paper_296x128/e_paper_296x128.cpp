@@ -7,6 +7,7 @@
 #include "core/latin1.h"
 #include "plugin_system/parts/filled_row.h"
 #include "plugin_system/parts/picture_reader.h"
+#include "plugin_system/parts/question.h"
 #include "widgets/latin1_edit.h"
 #include "widgets/pixels.h"
 #include "widgets/scribble_widget.h"
@@ -101,9 +102,8 @@ private:
     }
 
     void read_picture() {
-        read_for(
-            this, [device = device] { return device.get_display_type(); },
-            [this](int type) { show_display_type(type); });
+        type_.ask([device = device] { return device.get_display_type(); },
+                  [this](int type) { show_display_type(type); });
 
         allow_drawing(false);
         read_plane(&Dev::read_black_white, [this](const std::vector<bool> &white) {
@@ -156,6 +156,7 @@ private:
     QRadioButton *draw_third_;
     QPushButton *fill_third_, *draw_;
     int display_type_ = Dev::DISPLAY_TYPE_BLACK_WHITE_RED;
+    Question type_{*this};
     PictureReader picture_{*this};
 };
 

@@ -1,4 +1,5 @@
 #include "bindings/quorblet_rgb_led_button.h"
+#include "plugin_system/parts/question.h"
 #include "plugin_system/plugins/rgb_led/rgb_led_panel.h"
 
 namespace rgb_led_button {
@@ -20,9 +21,10 @@ static void build(RGBLEDPanel &panel, const QuorbletRGBLEDButton &device) {
     };
     PluginBase &tab = panel.tab;
     tab.on_callback(device.CALLBACK_BUTTON_STATE_CHANGED, show);
-    QObject::connect(&tab, &PluginBase::started, button_state, [&tab, device, button_state, show] {
-        tab.read_for(button_state, [device] { return device.get_button_state(); }, show);
-    });
+    QObject::connect(&tab, &PluginBase::started, button_state,
+                     [device, show, question = std::make_shared<Question>(tab)] {
+                         question->ask([device] { return device.get_button_state(); }, show);
+                     });
 }
 
 static const RegisterTab<PanelTab<RGBLEDPanel, QuorbletRGBLEDButton, build>> registered{"rgb_led_button"};

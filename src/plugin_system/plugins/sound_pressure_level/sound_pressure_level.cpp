@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "bindings/quorblet_sound_pressure_level.h"
+#include "plugin_system/parts/callback_switch.h"
 #include "plugin_system/parts/centered_row.h"
 #include "widgets/fixed_size_label.h"
 #include "widgets/level_bar.h"
@@ -94,8 +95,8 @@ static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) 
             if (magnitudes && !magnitudes->empty())
                 spectrum->show_spectrum(*magnitudes, slow_decay->isChecked());
         });
-        tab.queue([device] { device.set_spectrum_callback_configuration(1); }); // report each spectrum once
     });
+    run_at_start(tab, [device] { device.set_spectrum_callback_configuration(1); }); // report each spectrum once
     QObject::connect(&tab, &PluginBase::stopped, spectrum, [&tab, device] {
         device.register_callback(device.CALLBACK_SPECTRUM, {});
         tab.queue([device] { device.set_spectrum_callback_configuration(0); });
