@@ -113,6 +113,7 @@ void DeviceDialog::refresh() {
         this,
         [connection = connection_, name = host.name.toStdString(), port = host.port] {
             const std::stop_callback on_stop(job_token(), [&] { cancel(*connection); });
+            check_job(); // disconnect() has no effect before connect()
             connection->connect(name, port);
         },
         Ignore{}, [this] { clear_available("Could not connect to " + host_); });

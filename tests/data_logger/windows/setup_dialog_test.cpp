@@ -12,6 +12,7 @@
 #include "data_logger/windows/sample_view.h"
 #include "data_logger/windows/setup_dialog.h"
 #include "simulator/simulator.h"
+#include "tests/bindings/scripted_peer.h"
 #include "tests/support/soon.h"
 #include "widgets/wheel_filter.h"
 
@@ -318,4 +319,14 @@ TEST(DeviceDialog, DoesNotBlockTheWindowsWhileTheDaemonIsSilent) {
     ASSERT_TRUE(wait_for([&] { return available->text(0).startsWith("No devices available at "); }));
     simulator.set_manners({}); // too late if the window waited for the answer
     EXPECT_TRUE(wait_for([&] { return available->childCount() == 1; })) << available->text(0).toStdString();
+}
+
+TEST(DeviceDialog, CancelsItsConnectionAttemptAtAnyMoment) {
+    const ScriptedPeer peer(0, 0);
+    QElapsedTimer timer;
+    timer.start();
+    for (int i = 0; i < 100; ++i)
+        click(SetupDialog(nullptr, {local(peer.port())}), "button_add_device");
+    wait_for_jobs();
+    EXPECT_LT(timer.elapsed(), 5000) << "time limit of an attempt";
 }
