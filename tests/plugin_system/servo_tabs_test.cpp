@@ -196,14 +196,14 @@ TEST_F(ServoTab, ValidLimitsAreWrittenAfterTheClampedPosition) {
 
 TEST_F(ServoTab, AnUnfinishedPositionIsNotWritten) {
     open("servo");
-    device->set("get_degree", {500, 9000}, 1);
+    tab->stop_plugin();
+    device->set("get_degree", {500, 9000}, 0);
     device->misbehave({.delay = 20ms});
-    change("combo_servo", "Servo 1");
-    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
-    type("spin_position", "9"); // the limits haven't been read yet, and lie above it
+    tab->start_plugin();
+    type("spin_position", "9"); // the new limits haven't been read yet, and lie above it
     EXPECT_THAT(take_written(), IsEmpty());
     QTest::keyClicks(find<QSpinBox>("spin_position"), "00\r");
-    EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 1, {{"position", 900}})));
+    EXPECT_THAT(take_written(), ElementsAre(servo_call("set_position", 0, {{"position", 900}})));
 
     type("spin_degree_min", "40");
     tab->pause_plugin();
@@ -215,17 +215,31 @@ TEST_F(ServoTab, AnUnfinishedPositionIsNotWritten) {
 
 TEST_F(ServoTab, APositionOutsideOfLaterLimitsMovesNothing) {
     open("servo_v2");
-    device->set("get_degree", {10000, 18000}, 3);
-    device->set("get_position", 15000, 3);
+    tab->stop_plugin();
+    device->set("get_degree", {10000, 18000}, 0);
+    device->set("get_position", 15000, 0);
     device->misbehave({.delay = 100ms}, "get_degree");
-    change("combo_servo", "Servo 3");
-    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
-    type("spin_position", "12"); // the limits are still those of the previous servo
+    tab->start_plugin();
+    ASSERT_TRUE(bench.wait_for([&] { return position() == 9000; })); // the limits are still the old ones
+    type("spin_position", "12");
     ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->minimum() == 10000; }));
     QFocusEvent leave(QEvent::FocusOut, Qt::TabFocusReason);
     QCoreApplication::sendEvent(find<QSpinBox>("spin_position"), &leave);
     EXPECT_THAT(take_written(), IsEmpty());
     EXPECT_EQ(position(), 15000);
+}
+
+TEST_F(ServoTab, ThePreviousServosLimitsDoNotCutOffAPosition) {
+    open("servo_v2");
+    device->set("get_degree", {0, 18000}, 3);
+    device->misbehave({.delay = 100ms}, "get_degree");
+    change("combo_servo", "Servo 3");
+    ASSERT_TRUE(bench.wait_for([&] { return find<QSpinBox>("spin_position")->isEnabled(); }));
+    type("spin_position", "15000\r");
+    EXPECT_THAT(take_written(), ElementsAre(servo_v2_call("set_position", 3, {{"position", 15000}})));
+    change("combo_servo", "Servo 4");
+    change("combo_servo", "All Servos");
+    EXPECT_TRUE(find<QSpinBox>("spin_position")->isEnabled());
 }
 
 TEST_F(ServoTab, LimitsThatAreEnteredBeforeTheAnswerStay) {

@@ -109,9 +109,17 @@ template <class Dev> void ServoPanel::add_limits(const Dev &device) {
     for (const QSpinBox *limit : {degrees_.minimum, degrees_.maximum})
         connect(limit, &QSpinBox::editingFinished, this, &ServoPanel::limit_position);
 
+    // Until the limits have been read, those of the previous output would cut off what the user enters.
+    const auto wait_for_limits = [this] { forbid(position_, this, !is_all_selected()); };
+    wait_for_limits();
+    connect(selector_, qOverload<int>(&QComboBox::currentIndexChanged), this, wait_for_limits);
+
     using Degree = typename Dev::Degree;
     add_limits<Degree>(output_access(device, &Dev::get_degree, &Dev::set_degree), degrees_)
-        ->follow([this](const Degree &degrees) { show_degrees(degrees.min, degrees.max); });
+        ->follow([this](const Degree &degrees) {
+            show_degrees(degrees.min, degrees.max);
+            forbid(position_, this, false);
+        });
     add_limits<typename Dev::PulseWidth>(output_access(device, &Dev::get_pulse_width, &Dev::set_pulse_width),
                                          pulse_width_);
 }
