@@ -120,6 +120,19 @@ TEST(Settings, LeavingAnEmptyFieldKeepsTheValueThatWasReadMeanwhile) {
     EXPECT_EQ(hall.debounce->value(), 60);
 }
 
+TEST(Settings, ADeletedDigitIsNotWritten) {
+    HallEffect hall;
+    hall.open();
+    hall.bench.finish_calls();
+    hall.debounce->selectAll();
+    QTest::keyClicks(hall.debounce, "5");
+    QTest::keyClick(hall.debounce, Qt::Key_Backspace);
+    EXPECT_EQ(hall.debounce->text(), "");
+    QTest::keyClick(hall.debounce, Qt::Key_Return);
+    EXPECT_THAT(hall.take_written(), IsEmpty());
+    EXPECT_EQ(hall.debounce->value(), 50);
+}
+
 TEST(Settings, EditsCountBeforeTheBootloaderModeIsRead) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include <QLineEdit>
 #include <QScopedValueRollback>
 
 #include "widgets/controls.h"
@@ -55,6 +56,11 @@ void SettingsBase::add_control(const QString &label, const ValueControl &control
     if (QAbstractSpinBox *spin = spin_of(control)) {
         follow_typing(spin);
         connect(spin, &QAbstractSpinBox::editingFinished, this, [this, index] { edited(index); });
+        // Otherwise, a digit that was typed and deleted again would be written.
+        connect(spin->findChild<QLineEdit *>(), &QLineEdit::textChanged, this, [this, index] {
+            if (known_ && !filling_ && get_value(fields_[index].control) != fields_[index].shown)
+                fill_behind_text(index);
+        });
     }
     if (slider) { // if it was held but not moved, it has missed values from the device
         const auto catch_up = [this, index] {
@@ -144,6 +150,15 @@ void SettingsBase::fill(size_t index) {
     field.shown = get_value(field.control);
 }
 
+void SettingsBase::fill_behind_text(size_t index) {
+    QAbstractSpinBox *spin = spin_of(fields_[index].control);
+    if (!is_typed(spin) || spin->hasAcceptableInput())
+        return;
+    const auto show_typed = keep_typed(spin);
+    fill(index);
+    show_typed();
+}
+
 void SettingsBase::take(WriteBack write_back) {
     if (!known_) { // the controls were disabled, so they have no edits
         set_known(true);
@@ -173,11 +188,7 @@ void SettingsBase::take(WriteBack write_back) {
         set_field(i, told[i]);
         if (field.is_being_edited()) {
             field.shown = told[i];
-            if (QAbstractSpinBox *spin = spin_of(field.control); is_typed(spin) && !spin->hasAcceptableInput()) {
-                const auto show_typed = keep_typed(spin);
-                fill(i); // if the user leaves the field like this, it falls back to this value
-                show_typed();
-            }
+            fill_behind_text(i);
             continue;
         }
         const auto before = get_value(field.control);

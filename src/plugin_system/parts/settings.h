@@ -98,6 +98,8 @@ private:
 
     void set_known(bool known);
     void fill(size_t index); // from the record
+    // If the typed text is no valid number, e.g. empty, fills the value that the field falls back to when it is left.
+    void fill_behind_text(size_t index);
     void edited(size_t index, bool repeated = false);
     void write_in_time(); // according to options_.when
     void set_unsent(bool unsent);
