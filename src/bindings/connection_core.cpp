@@ -1,6 +1,7 @@
 #include "bindings/connection_core.h"
 
 #include "bindings/device_core.h"
+#include "bindings/uid.h"
 
 #include <algorithm>
 
@@ -8,6 +9,8 @@
 // is slowed down to the speed of the handlers.
 static constexpr size_t QUEUE_LIMIT = 500000;
 static constexpr std::chrono::milliseconds QUEUE_PAUSE(100); // limited, since a handler may be waiting for an answer
+
+static constexpr size_t ANNOUNCEMENT_SIZE = payload_size(GET_IDENTITY.response) + sizeof(uint8_t); // enumeration type
 
 static Error not_connected() {
     return Error(Error::NOT_CONNECTED, "Not connected");
@@ -286,17 +289,27 @@ bool ConnectionCore::route(const Link &link, std::span<const uint8_t> &bytes) {
     return true;
 }
 
+// The daemon announces devices, too, so the UID in the packet's header may be another one.
+void ConnectionCore::count_start(std::span<const uint8_t> announcement) {
+    if (announcement.size() != ANNOUNCEMENT_SIZE || announcement.back() != IPConnection::ENUMERATION_TYPE_CONNECTED)
+        return;
+    const auto identity = PayloadReader(announcement, GET_IDENTITY.response).read<Identity>();
+    for (auto &[uid, device] : devices_) {
+        if (base58encode(uid) == identity.uid)
+            ++device->start_count;
+    }
+}
+
 void ConnectionCore::route_packet(std::span<const uint8_t> packet) {
     int function_id = get_function_id_from_data(packet);
     int sequence_number = get_sequence_number_from_data(packet);
-    auto device = devices_.find(get_uid_from_data(packet));
     if (sequence_number == 0 && function_id == IPConnection::CALLBACK_ENUMERATE.id) {
-        if (device != devices_.end() && packet.back() == IPConnection::ENUMERATION_TYPE_CONNECTED)
-            ++device->second->start_count;
+        count_start(packet.subspan(PACKET_HEADER_SIZE));
         if (enumerate_handler_)
             queue_packet(packet);
         return;
     }
+    auto device = devices_.find(get_uid_from_data(packet));
     if (device == devices_.end())
         return;
     if (sequence_number == 0 ? device->second->handles(function_id) : device->second->answers_identity_question(packet))
@@ -442,10 +455,9 @@ void ConnectionCore::deliver(const Packet &packet) {
 }
 
 void ConnectionCore::deliver_enumerate(std::span<const uint8_t> payload) {
-    static constexpr size_t SIZE = payload_size(GET_IDENTITY.response) + sizeof(uint8_t); // with the enumeration type
     Lock lock(mutex_);
     std::shared_ptr<EnumerateHandler> handler = enumerate_handler_;
-    if (drop_packets_ || !handler || payload.size() != SIZE)
+    if (drop_packets_ || !handler || payload.size() != ANNOUNCEMENT_SIZE)
         return;
     lock.unlock();
     call(*handler, PayloadReader(payload, GET_IDENTITY.response).read<Identity>(), payload.back());

@@ -90,6 +90,7 @@ private:
     std::shared_ptr<Link> take_link();
     void queue_event(int callback_id, int reason, std::shared_ptr<Link> lost_link = nullptr);
     void queue_packet(std::span<const uint8_t> packet);
+    void count_start(std::span<const uint8_t> announcement);
     void route_packet(std::span<const uint8_t> packet);
     bool send(std::span<const uint8_t> packet);
 

@@ -254,6 +254,7 @@ TEST_F(ConnectionTest, EnumerateCallbacks) {
                                   [&](const Identity &identity, int type) { devices.put({identity, type}); });
     EXPECT_EQ(error_of([&] { connection->enumerate(); }), Error::NOT_CONNECTED);
     auto session = connect();
+    QuorbletColorV2 device("TEST", *connection);
     connection->enumerate();
     EXPECT_EQ(without_sequence_number(session.receive()), "00 00 00 00 08 fe 00 00"_hex);
 
@@ -262,6 +263,7 @@ TEST_F(ConnectionTest, EnumerateCallbacks) {
     Identity identity{"TEST", "0", 'a', {1, 0, 0}, {2, 0, 3}, 2128};
     EXPECT_EQ(devices.take(), std::pair(identity, IPConnection::ENUMERATION_TYPE_CONNECTED));
     EXPECT_TRUE(devices.empty());
+    EXPECT_EQ(device.start_count(), 1);
 }
 
 TEST_F(ConnectionTest, AHandlersExceptionIsReportedAndTheNextHandlerRuns) {
