@@ -1,3 +1,5 @@
+#include <future>
+
 #include <QFileDialog>
 #include <QScrollBar>
 #include <QTableWidget>
@@ -531,6 +533,25 @@ TEST(DMXTab, ReadsTheModulesFrameOnlyOnceOverASlowLink) {
     bench.begin_frame();
     EXPECT_EQ(bench.count_written(), CHUNKS);
     EXPECT_EQ(bench.device.requests("read_frame_low_level").size(), 10u);
+}
+
+TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBackAtOnce) {
+    DMXTab bench;
+    std::vector<int> frame(512);
+    frame[0] = 255;
+    bench.device.set("read_frame", frame);
+    bench.device.misbehave({.delay = 50ms}, "read_frame_low_level");
+    bench.tab = bench.TabBench::open("abc");
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.device.requests("read_frame_low_level").empty(); }));
+    std::promise<void> chosen; // a slow call, so that "Slave" isn't written
+    bench.tab->queue([&chosen] { chosen.get_future().wait(); });
+    make_change(bench.tab, {"combo_dmx_mode", "Slave"});
+    make_change(bench.tab, {"combo_dmx_mode", "Master"});
+    chosen.set_value();
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); }));
+    bench.begin_frame();
+    EXPECT_EQ(bench.count_written(), CHUNKS);
+    EXPECT_EQ(bench.device.get("read_frame"), frame);
 }
 
 TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {

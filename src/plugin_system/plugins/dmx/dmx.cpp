@@ -54,18 +54,20 @@ private:
         mode_setting->add({}, mode);
 
         mode_setting->follow([this, duration](int shown) {
-            const bool is_master = shown == device.DMX_MODE_MASTER;
-            show_row(duration, is_master);
-            const bool is_first = std::exchange(starting_, false) && is_master;
-            table_->set_editable(is_master && !is_first);
-            first_read_.reset();
-            if (is_first)
+            is_master_ = shown == device.DMX_MODE_MASTER;
+            show_row(duration, is_master_);
+            if (std::exchange(starting_, false) && is_master_)
                 read_first_frame();
+            table_->set_editable(is_master_ && !first_read_);
         });
-        // A module that was a slave has no frame of its own that could be overwritten.
+        // A module that was a slave has no frame of its own that could be overwritten. If the user returns to "Master"
+        // before "Slave" is written, the module keeps its frame, which still has to be read.
         mode_setting->on_written([this](int chosen) {
-            if (chosen == device.DMX_MODE_MASTER)
+            if (chosen != device.DMX_MODE_MASTER)
+                first_read_.reset();
+            else if (!first_read_)
                 wait_for_first_read_ = false;
+            table_->set_editable(is_master_ && !first_read_);
         });
     }
 
@@ -77,7 +79,7 @@ private:
             [this](const QuorbletDMX::ReadFrame &answer) {
                 first_read_.reset();
                 load(answer.frame);
-                table_->set_editable(true);
+                table_->set_editable(is_master_);
             },
             [this] { QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); }); });
     }
@@ -103,6 +105,7 @@ private:
     ChannelTable *const table_;
     std::unique_ptr<QObject> first_read_; // context of the pending read
     bool starting_ = false;
+    bool is_master_ = false;          // as shown
     bool wait_for_first_read_ = true; // don't overwrite the module's frame before it is read
     bool sending_ = false;            // a write is pending
 };
