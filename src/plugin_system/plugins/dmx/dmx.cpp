@@ -36,7 +36,7 @@ private:
     void start() override {
         starting_ = true;
         sending_ = false;
-        table_->set_editable(false); // the module's frame would overwrite edits made before it is read
+        lock_table();
     }
     void stop() override {
         wait_for_first_read_ = true;
@@ -49,27 +49,30 @@ private:
         (new SettingsGroup(*this, access(device, &QuorbletDMX::get_frame_duration, &QuorbletDMX::set_frame_duration),
                            {}))
             ->add({}, duration);
-        auto *mode_setting =
-            new SettingsGroup(*this, access(device, &QuorbletDMX::get_dmx_mode, &QuorbletDMX::set_dmx_mode), {});
-        mode_setting->add({}, mode);
+        mode_->add({}, mode);
 
-        mode_setting->follow([this, duration](int shown) {
-            is_master_ = shown == device.DMX_MODE_MASTER;
-            show_row(duration, is_master_);
-            if (std::exchange(starting_, false) && is_master_)
+        mode_->follow([this, duration](int) {
+            show_row(duration, is_master());
+            if (std::exchange(starting_, false) && is_master())
                 read_first_frame();
-            table_->set_editable(is_master_ && !first_read_);
+            lock_table();
         });
         // A module that was a slave has no frame of its own that could be overwritten. If the user returns to "Master"
         // before "Slave" is written, the module keeps its frame, which still has to be read.
-        mode_setting->on_written([this](int chosen) {
+        mode_->on_written([this](int chosen) {
             if (chosen != device.DMX_MODE_MASTER)
                 first_read_.reset();
             else if (!first_read_)
                 wait_for_first_read_ = false;
-            table_->set_editable(is_master_ && !first_read_);
+            lock_table();
         });
     }
+
+    bool is_master() const { return mode_->values() == device.DMX_MODE_MASTER; } // as shown
+
+    // Locks the table of a slave. That of a master is locked until the module's frame is read, which would overwrite
+    // edits.
+    void lock_table() { table_->set_editable(is_master() && !starting_ && !first_read_); }
 
     // Retries until it succeeds.
     void read_first_frame() {
@@ -79,7 +82,7 @@ private:
             [this](const QuorbletDMX::ReadFrame &answer) {
                 first_read_.reset();
                 load(answer.frame);
-                table_->set_editable(is_master_);
+                lock_table();
             },
             [this] { QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); }); });
     }
@@ -103,9 +106,10 @@ private:
 
     DMXOverview *const overview_;
     ChannelTable *const table_;
+    SettingsGroup<uint8_t> *const mode_ =
+        new SettingsGroup(*this, access(device, &QuorbletDMX::get_dmx_mode, &QuorbletDMX::set_dmx_mode), {});
     std::unique_ptr<QObject> first_read_; // context of the pending read
     bool starting_ = false;
-    bool is_master_ = false;          // as shown
     bool wait_for_first_read_ = true; // don't overwrite the module's frame before it is read
     bool sending_ = false;            // a write is pending
 };
