@@ -25,6 +25,15 @@ struct HallEffect {
         debounce = tab->findChild<QSpinBox *>("spin_debounce_period_ms");
     }
 
+    // Opens the tab again. Its controls show the old values until the new ones have been read.
+    void reopen_slowly(int new_edge_type, int new_debounce) {
+        bench.finish_calls();
+        tab->stop_plugin();
+        device.set("get_edge_count_config", {{"edge_type", new_edge_type}, {"debounce", new_debounce}});
+        device.misbehave({.delay = 100ms}, "get_edge_count_config");
+        tab->start_plugin();
+    }
+
     Call configured(int edge_type, int debounce) {
         return {"set_edge_count_config", {{"edge_type", edge_type}, {"debounce", debounce}}};
     }
@@ -91,11 +100,7 @@ TEST(Settings, OnlyChangesAreWritten) {
 TEST(Settings, AnswersDoNotReplaceATypedNumber) {
     HallEffect hall;
     hall.open();
-    hall.bench.finish_calls();
-    hall.tab->stop_plugin();
-    hall.device.set("get_edge_count_config", {{"edge_type", 2}, {"debounce", 60}});
-    hall.device.misbehave({.delay = 100ms}, "get_edge_count_config");
-    hall.tab->start_plugin();
+    hall.reopen_slowly(2, 60);
     hall.debounce->selectAll();
     QTest::keyClicks(hall.debounce, "12");
     EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->currentIndex() == 2; }));
@@ -106,11 +111,7 @@ TEST(Settings, AnswersDoNotReplaceATypedNumber) {
 TEST(Settings, LeavingAnEmptyFieldKeepsTheValueThatWasReadMeanwhile) {
     HallEffect hall;
     hall.open();
-    hall.bench.finish_calls();
-    hall.tab->stop_plugin();
-    hall.device.set("get_edge_count_config", {{"edge_type", 2}, {"debounce", 60}});
-    hall.device.misbehave({.delay = 100ms}, "get_edge_count_config");
-    hall.tab->start_plugin();
+    hall.reopen_slowly(2, 60);
     hall.debounce->selectAll();
     QTest::keyClick(hall.debounce, Qt::Key_Backspace);
     EXPECT_TRUE(hall.bench.wait_for([&] { return hall.edge_type->currentIndex() == 2; }));
