@@ -1,7 +1,5 @@
 #include "flashing/windows/updates_window.h"
 
-#include <semaphore>
-
 #include <QLineEdit>
 #include <QTemporaryFile>
 
@@ -9,7 +7,6 @@
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_temperature.h"
 #include "bindings/quorblet_temperature_v2.h"
-#include "core/job.h"
 #include "simulator/firmware_image.h"
 #include "simulator/published_updates.h"
 #include "tests/flashing/maker_address.h"
@@ -113,18 +110,12 @@ TEST_F(UpdatesWindowTest, LeavesNoModuleHalfWrittenWhenTheProgramEnds) {
 
 TEST_F(UpdatesWindowTest, FlashingCancelsADisconnectThatWaitsForCleanUps) {
     open_module("c");
-    std::binary_semaphore running(0), go_on(0);
-    run_job(window.get(), [&] {
-        require_clean_up();
-        running.release();
-        go_on.acquire();
-    });
-    running.acquire();
+    auto clean_up = std::make_unique<SlowCleanUp>(window.get());
     click("button_connect");
     module.misbehave({.delay = 20ms}, "write_firmware");
     click("button_quorblet_flash");
     EXPECT_SOON(module.requests("write_firmware").size() > 3);
-    go_on.release();
+    clean_up.reset();
     EXPECT_EQ(take_message(), "Successfully flashed Temperature 2.0 Quorblet plugin 2.4.11.");
     EXPECT_EQ(module.firmware(), NEWER);
     EXPECT_EQ(text("button_connect"), "Disconnect");

@@ -186,19 +186,13 @@ TEST_F(WindowTest, ASecondClickDisconnectsWithoutCleanUp) {
     simulator.plug("dual_button_v2", "abc");
     open();
     connect_to_simulator(1);
-    std::binary_semaphore running(0), go_on(0);
-    run_job(window.get(), [&] {
-        require_clean_up();
-        running.release();
-        go_on.acquire();
-    });
-    running.acquire();
+    auto clean_up = std::make_unique<SlowCleanUp>(window.get());
     auto *button = find<QPushButton>("button_connect");
     button->click();
     EXPECT_EQ(button->text(), "Disconnect");
     button->click();
     EXPECT_EQ(button->text(), "Connect");
-    go_on.release();
+    clean_up.reset();
     wait_for_jobs();
 }
 

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <semaphore>
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -13,6 +14,7 @@
 #include <QTest>
 #include <QTreeView>
 
+#include "core/job.h"
 #include "main_window/main_window.h"
 #include "simulator/simulator.h"
 #include "tests/support/print_qt.h"
@@ -23,6 +25,26 @@ struct FakeSearch : UpdateSearch {
     void start() override {}
     void stop() override {}
     void fetch_now() override {}
+};
+
+// A job that has to clean up on a device, and takes until this object is destroyed.
+class SlowCleanUp {
+public:
+    explicit SlowCleanUp(QObject *context) {
+        run_job(context, [state = state_] {
+            require_clean_up();
+            state->running.release();
+            state->end.acquire();
+        });
+        state_->running.acquire();
+    }
+    ~SlowCleanUp() { state_->end.release(); }
+
+private:
+    struct State {
+        std::binary_semaphore running{0}, end{0};
+    };
+    const std::shared_ptr<State> state_ = std::make_shared<State>();
 };
 
 // The real main window and a simulated daemon. Starts without settings, and doesn't search for updates.
