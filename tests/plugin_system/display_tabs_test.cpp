@@ -238,13 +238,13 @@ TEST(Displays, RetryLostPartsOfTheirPicture) {
         auto *canvas = tab->findChild<ScribbleWidget *>();
         EXPECT_TRUE(bench.wait_for([&] { return canvas->isEnabled(); }));
         EXPECT_EQ(json(find_pixels(canvas->image(), canvas->foreground_color())), pixels_at({{100, 63}}));
-        EXPECT_EQ(tab->error_count(), 0);
+        EXPECT_EQ(tab->error_count(), 2);
 
         tab->stop_plugin();
         display.answer("read_pixels_low_level", [] { return json{0, 0, json::array()}; });
         const size_t asked = display.requests("read_pixels_low_level").size();
         tab->start_plugin();
-        EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() == 1; }));
+        EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() == 5; }));
         EXPECT_TRUE(canvas->isEnabled());
         bench.finish_calls();
         EXPECT_EQ(display.requests("read_pixels_low_level").size(), asked + 3) << "a display without pixels";

@@ -100,7 +100,7 @@ TEST(EPaper, KeepsTheCanvasWhenItCannotBeRead) {
     EXPECT_TRUE(paper.shows(Qt::darkGray, plane({{1, 0}, {2, 0}})));
     paper.display.misbehave({.error_code = 3}, "read_black_white_low_level");
     make_change(paper.tab, {"button_fill_black", nullptr});
-    EXPECT_TRUE(paper.bench.wait_for([&] { return paper.tab->error_count() == 1; }));
+    EXPECT_TRUE(paper.bench.wait_for([&] { return paper.tab->error_count() == 3; }));
     EXPECT_TRUE(paper.draw_button->isEnabled());
     EXPECT_TRUE(paper.shows(Qt::darkGray, plane({{1, 0}, {2, 0}})));
     EXPECT_EQ(paper.bench.next_request(paper.display, "fill_display"), BLACK);

@@ -29,7 +29,7 @@ void PictureReader::read_strip(const Picture &picture, const Pixels &above, int 
             reading_.reset();
             picture.on_read(pixels);
         },
-        attempts > 1 ? OnFailure::ignore : OnFailure::count,
+        OnFailure::count,
         [=, this] {
             // One answer may get lost, and the next one may still belong to the previous strip. Retries are queued, so
             // that user commands don't have to wait for several time-outs.
