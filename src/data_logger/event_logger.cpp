@@ -7,6 +7,9 @@
 #include <system_error>
 #include <vector>
 
+#include <poll.h>
+#include <unistd.h>
+
 #include "data_logger/time_format.h"
 
 namespace {
@@ -104,7 +107,10 @@ std::string EventLogger::level_name(Level level) {
 void ConsoleLogger::write(EventLogger::Level level, const std::string &message) {
     std::string line = format_line(level, message);
     std::lock_guard lock(mutex_);
-    std::cerr << line << std::flush;
+    pollfd console{STDERR_FILENO, POLLOUT, 0};
+    is_paused_ = poll(&console, 1, is_paused_ ? 0 : 1000) != 1;
+    if (!is_paused_)
+        std::cerr << line << std::flush;
 }
 
 FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)

@@ -44,6 +44,7 @@ public:
     std::atomic<EventLogger::Level> level;
 };
 
+// Drops messages while the terminal is paused (Ctrl+S) or a pipe stays full, instead of blocking the threads that log.
 class ConsoleLogger : public OutputLogger {
 public:
     explicit ConsoleLogger(EventLogger::Level level) : OutputLogger("ConsoleLogger", level) {}
@@ -52,6 +53,7 @@ public:
 
 private:
     std::mutex mutex_;
+    bool is_paused_ = false;
 };
 
 class FileLogger : public OutputLogger {

@@ -57,6 +57,24 @@ TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
     close(reader);
 }
 
+TEST(EventLogger, DoesNotWaitForAPausedConsole) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const int console = dup(STDERR_FILENO);
+    dup2(ends[1], STDERR_FILENO);
+    ConsoleLogger logger(EventLogger::WARNING);
+    for (int i = 0; i < 10'000; ++i)
+        logger.write(EventLogger::WARNING, "more than a pipe holds");
+    std::string text(100'000, 0);
+    EXPECT_GT(read(ends[0], text.data(), text.size()), 0);
+    logger.write(EventLogger::WARNING, "resumed");
+    text.resize(size_t(read(ends[0], text.data(), text.size())));
+    dup2(console, STDERR_FILENO);
+    for (int descriptor : {ends[0], ends[1], console})
+        close(descriptor);
+    EXPECT_THAT(text, testing::EndsWith("WARNING - resumed\n"));
+}
+
 TEST(EventLogger, ThrowsForInvalidFilesAndLevels) {
     EXPECT_THROW(FileLogger(EventLogger::INFO, "/missing/events.log"), std::system_error);
     EXPECT_THROW(EventLogger::find_level("loud"), std::out_of_range);
