@@ -25,6 +25,7 @@ public:
         std::string output = output_path();
         process_ = fork();
         if (process_ == 0) {
+            signal(SIGHUP, SIG_DFL); // ignored if the tests run under nohup
             int file = open(output.c_str(), O_CREAT | O_WRONLY | O_APPEND, 0600);
             dup2(file, STDOUT_FILENO);
             dup2(file, STDERR_FILENO);
