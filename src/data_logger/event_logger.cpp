@@ -127,6 +127,9 @@ void FileLogger::write(EventLogger::Level level, const std::string &message) {
         file_.open();
     } catch (const std::system_error &) { // its folder was moved or deleted, but may come back
     }
-    if (file_.is_open())
-        file_.write(line); // ignores errors: a full disk may have room later
+    if (!file_.is_open())
+        return;
+    const ssize_t written = file_.write(line); // ignores errors: a full disk may have room later
+    if (written > 0 && size_t(written) < line.size())
+        file_.cut(size_t(written));
 }

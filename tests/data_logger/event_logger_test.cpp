@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -5,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "tests/data_logger/support.h"
+#include "tests/support/file_size_limit.h"
 
 namespace {
 
@@ -39,6 +42,18 @@ TEST(EventLogger, FollowsARotatedFile) {
     logger.write(EventLogger::WARNING, "second");
     EXPECT_THAT(read_text(moved), testing::EndsWith("first\n"));
     EXPECT_THAT(read_text(path), testing::EndsWith("second\n"));
+}
+
+TEST(EventLogger, WritesOnlyWholeMessagesIfTheDiskIsFull) {
+    TemporaryDirectory directory;
+    const std::string path = directory / "events.log";
+    FileLogger logger(EventLogger::WARNING, path);
+    {
+        FileSizeLimit full_disk(10);
+        logger.write(EventLogger::WARNING, "lost");
+    }
+    logger.write(EventLogger::WARNING, "written");
+    EXPECT_EQ(read_text(path).size(), std::strlen("2014-09-10 14:12:05,563 -  WARNING - written\n"));
 }
 
 TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
