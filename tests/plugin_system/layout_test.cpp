@@ -34,6 +34,18 @@ QString spoken_name(QWidget *control) {
     return qobject_cast<QComboBox *>(control) ? spoken->text(QAccessible::Description) : control->accessibleName();
 }
 
+// Returns what can get the focus by keyboard, apart from containers.
+std::vector<QWidget *> controls_of(const PluginBase &tab) {
+    std::vector<QWidget *> controls;
+    for (auto *widget : tab.findChildren<QWidget *>()) {
+        const bool is_container = qobject_cast<QScrollArea *>(widget) || qobject_cast<QTabBar *>(widget);
+        const bool takes_focus = widget->focusPolicy() & Qt::TabFocus && !widget->focusProxy();
+        if (takes_focus && !is_container && widget->window() == tab.window())
+            controls.push_back(widget);
+    }
+    return controls;
+}
+
 } // namespace
 
 TEST(MeasuringTab, ValuesDoNotMoveWhenATextBesideThemChanges) {
@@ -82,13 +94,22 @@ TEST(Tabs, HaveANameForEachControl) {
     check_each_tab([](TabBench &bench, PluginBase &tab) {
         tab.start_plugin();
         bench.finish_calls(); // the texts of some buttons depend on the device
-        for (auto *control : tab.findChildren<QWidget *>()) {
-            const bool is_container = qobject_cast<QScrollArea *>(control) || qobject_cast<QTabBar *>(control);
-            const bool takes_focus = control->focusPolicy() & Qt::TabFocus && !control->focusProxy();
-            if (takes_focus && !is_container && control->window() == tab.window()) {
-                EXPECT_FALSE(spoken_name(control).isEmpty())
-                    << control->metaObject()->className() << " " << control->objectName().toStdString();
-            }
-        }
+        for (QWidget *control : controls_of(tab))
+            EXPECT_FALSE(spoken_name(control).isEmpty())
+                << control->metaObject()->className() << " " << control->objectName().toStdString();
     });
+}
+
+TEST(Tabs, NameTheControlsOfEachOutputDifferently) {
+    const ComboNameFilter filter(qApp);
+    for (const std::string kind : {"dual_relay", "industrial_dual_ac_relay", "one_wire", "stepper"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        bench.simulator.plug(kind, "abc");
+        std::set<std::pair<std::string, QString>> names;
+        for (QWidget *control : controls_of(*bench.open("abc"))) {
+            const QString name = spoken_name(control);
+            EXPECT_TRUE(names.emplace(control->metaObject()->className(), name).second) << name.toStdString();
+        }
+    }
 }

@@ -21,27 +21,23 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
         grid->setColumnStretch(5, 1);
         panel.add_row(block);
 
-        const auto add = [grid](const QString &text, QWidget *control, int row, int column) {
-            auto *label = new QLabel(text);
-            label->setBuddy(control);
-            grid->addWidget(label, row, column);
-        };
         if (!output.title.isEmpty())
             grid->addWidget(new QLabel(output.title), 0, 1);
         grid->addWidget(output.button, 1, 1);
         grid->addWidget(output.picture, 1, 2);
 
+        // The labels have no buddies: screen readers would say them instead of the names, which tell the relays apart.
         grid->addWidget(new QLabel("Monoflop:    "), 3, 1);
-        add(first ? "State:" : "State", output.monoflop.value, 2, 2);
+        grid->addWidget(new QLabel(first ? "State:" : "State"), 2, 2);
         grid->addWidget(output.monoflop.value, 3, 2);
-        add("Time [ms]:", output.monoflop.time, 2, 3);
+        grid->addWidget(new QLabel("Time [ms]:"), 2, 3);
         grid->addWidget(output.monoflop.time, 3, 3);
         const Control go =
             button("Go", [switched, channel = output.monoflop.number] { switched->monoflop().trigger(channel); });
         go.widget->setAccessibleName(("Go " + output.title).trimmed());
         grid->addWidget(go.widget, 3, 4);
         if (relays[i].led_config) {
-            add("LED Config:", relays[i].led_config, 4, 1);
+            grid->addWidget(new QLabel("LED Config:"), 4, 1);
             grid->addWidget(relays[i].led_config, 4, 2);
         }
     }

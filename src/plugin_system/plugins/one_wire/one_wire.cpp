@@ -82,7 +82,9 @@ private:
                   });
         });
         write_byte->setObjectName("button_write_byte");
+        write_byte->setAccessibleName("Write Byte");
         write_command->setObjectName("button_write_comand");
+        write_command->setAccessibleName("Write Command");
         command->setObjectName("spin_comand");
         command->setAccessibleName("Command");
 

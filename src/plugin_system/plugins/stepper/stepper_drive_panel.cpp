@@ -13,6 +13,7 @@ void StepperDrivePanel::add_move(const QString &title, const std::function<void(
     steps->setButtonSymbols(QSpinBox::PlusMinus);
     auto *go = named(new QToolButton, title);
     go->setText("Go");
+    go->setAccessibleName(title + " Go");
     connect(go, &QToolButton::clicked, this, [=, this] {
         tab.queue([start, steps = steps->value()] { start(steps); }, [this] { set_move(TO_POSITION); },
                   OnFailure::ignore);
