@@ -201,14 +201,21 @@ PluginBase *DeviceTabs::show_plugin(const QString &uid) {
 void DeviceTabs::remove_device_tab(const QString &uid) {
     if (!inventory().get_device_info(uid))
         return;
-    tab_widget_->setCurrentWidget(setup_page_);
+    leave_tab();
     remove_device_info(uid);
+}
+
+// Stops the tab first. Otherwise, a half-typed number would be written when its field loses the focus.
+void DeviceTabs::leave_tab() {
+    if (current_plugin_)
+        current_plugin_->stop_plugin();
+    tab_widget_->setCurrentWidget(setup_page_);
 }
 
 // Deletes the tab later, since one of its buttons may have called this.
 void DeviceTabs::remove_device_info(const QString &uid) {
     if (tab_widget_->currentWidget() == inventory().get_device_info(uid)->tab_window)
-        tab_widget_->setCurrentWidget(setup_page_); // or the adjacent tab would be shown
+        leave_tab(); // or the adjacent tab would be shown
     take_device(uid)->deleteLater();
 }
 

@@ -48,6 +48,7 @@ private:
     long count_announced(const DeviceInfo &parent, const QString &port) const;
     void remove_replaced_devices();
     void remove_with_children(const std::shared_ptr<DeviceInfo> &info);
+    void leave_tab(); // shows the setup page, though not by request of the user
     void remove_device_info(const QString &uid);
     TabWindow *take_device(const QString &uid); // returns its hidden tab, which the caller has to delete
     void tab_changed(int index);

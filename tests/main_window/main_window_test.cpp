@@ -216,3 +216,26 @@ TEST_F(WindowTest, LookingAtATabChangesNothing) {
     QApplication::sendEvent(led, &wheel);
     EXPECT_EQ(led->currentText(), "Show Status");
 }
+
+TEST_F(WindowTest, ARemovedDeviceDropsANumberTypedInAnotherTab) {
+    SimulatedDevice &motor = simulator.plug("dc", "abc");
+    simulator.plug("temperature", "xyz");
+    open();
+    connect_to_simulator(2);
+    window->activateWindow();
+    window->show_plugin("abc");
+    auto *velocity = find<QSpinBox>("spin_velocity");
+    EXPECT_SOON(velocity->isEnabled());
+    velocity->setFocus();
+    EXPECT_SOON(velocity->hasFocus());
+    velocity->selectAll();
+    QTest::keyClicks(velocity, "12");
+    simulator.unplug("xyz"); // shows the setup page
+    EXPECT_SOON(!velocity->hasFocus());
+
+    const size_t reads = motor.requests("get_velocity").size();
+    window->show_plugin("abc");
+    EXPECT_SOON(motor.requests("get_velocity").size() > reads); // runs after all writes
+    EXPECT_EQ(motor.get("get_velocity"), 0);
+    EXPECT_EQ(velocity->value(), 0);
+}
