@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
+#include <QDialog>
 #include <QDrag>
 #include <QElapsedTimer>
 
@@ -35,6 +37,22 @@ bool is_stale(const DeviceInfo &info, const Identity &identity) {
            info.position != get_position(identity) || info.hardware_version != to_version(identity.hardware_version) ||
            info.device_identifier != identity.device_identifier ||
            (has_known_version && info.firmware_version_installed != to_version(identity.firmware_version));
+}
+
+// Disables a tab, except for its modal dialogs. Otherwise, the user couldn't cancel them, e.g. a transfer, nor use the
+// main window behind them.
+void disable(TabWindow &tab) {
+    std::vector<std::pair<QDialog *, QWidget *>> dialogs; // each with its focus, which it would lose
+    for (auto *dialog : tab.findChildren<QDialog *>()) {
+        if (dialog->isModal() && dialog->isEnabled())
+            dialogs.emplace_back(dialog, dialog->focusWidget());
+    }
+    tab.setEnabled(false);
+    for (const auto &[dialog, focus] : dialogs) {
+        dialog->setEnabled(true);
+        if (focus)
+            focus->setFocus();
+    }
 }
 
 } // namespace
@@ -273,7 +291,7 @@ void DeviceTabs::resume() {
 void DeviceTabs::enable_tabs(bool enable) {
     paused_ = !enable;
     for (const auto &info : inventory().get_device_infos()) {
-        info->tab_window->setEnabled(enable);
+        enable ? info->tab_window->setEnabled(true) : disable(*info->tab_window);
         if (const int index = tab_widget_->indexOf(info->tab_window); index >= 0)
             tab_widget_->setTabEnabled(index, enable);
     }

@@ -94,9 +94,6 @@ public:
     void show_software_update() override;
     HealthReader health_reader() const override { return {}; }
 
-protected:
-    void changeEvent(QEvent *event) override;
-
 private:
     void start() override { set_focus(true); }
     void stop() override { set_focus(false); }
@@ -125,7 +122,6 @@ private:
     std::unique_ptr<SessionKeeper> keeper_;
     QPointer<OXAUpdateQuenloSoftwareDialog> update_dialog_;
     std::function<void()> update_;
-    std::vector<QPointer<QWidget>> focused_; // in each dialog, when the connection was lost
     bool running_ = false;
 };
 
@@ -146,11 +142,6 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     layout->addWidget(discovering_);
     layout->addWidget(pages_);
     add_system_actions();
-    connect(this, &PluginBase::paused, this, [this] {
-        focused_.clear();
-        for (const auto *dialog : findChildren<QDialog *>())
-            focused_.emplace_back(dialog->focusWidget());
-    });
 
     const auto count_time_out = [tab = QPointer<QObject>(this), this] {
         deliver(tab, [this] { increase_error_count(); });
@@ -159,22 +150,6 @@ OXA::OXA(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         this, [device = device, count_time_out] { return Session(device, count_time_out); },
         [this](const Session &session) { session_opened(session); },
         [this](const Failure &failure) { show_fatal_error("Could not create session", failure); });
-}
-
-// Keeps the dialogs enabled while the connection is lost. Otherwise, the user couldn't cancel a transfer, nor use the
-// main window behind its dialog.
-void OXA::changeEvent(QEvent *event) {
-    DeviceTab::changeEvent(event);
-    if (event->type() != QEvent::EnabledChange || isEnabled())
-        return;
-    for (auto *dialog : findChildren<QDialog *>()) {
-        if (!dialog->testAttribute(Qt::WA_ForceDisabled)) // by BusyDialog::end_cancelling()
-            dialog->setEnabled(true);
-    }
-    for (const QPointer<QWidget> &widget : std::exchange(focused_, {})) { // disabling it has taken the focus
-        if (widget)
-            widget->setFocus();
-    }
 }
 
 void OXA::session_opened(const Session &session) {

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <QDialog>
+#include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -198,6 +200,18 @@ TEST_F(DeviceTabsTest, DetachingShowsTheSetupPageWhereverItWasDragged) {
     device_tabs->show_plugin("y");
     inventory().get_device_info("y")->tab_window->untab();
     EXPECT_EQ(tab_widget.tabText(tab_widget.currentIndex()), "&Setup");
+}
+
+TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogs) {
+    announce("xyz", "0", '0');
+    QDialog dialog(plugin("xyz"));
+    QLineEdit first(&dialog), field(&dialog);
+    dialog.open();
+    field.setFocus();
+    device_tabs->pause();
+    EXPECT_FALSE(plugin("xyz")->isEnabled());
+    EXPECT_TRUE(field.isEnabled());
+    EXPECT_EQ(dialog.focusWidget(), &field);
 }
 
 TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon) {

@@ -487,19 +487,6 @@ TEST_F(Network, ChangesTheHostname) {
     EXPECT_EQ(board.read_file("/etc/hosts"), "127.0.1.1\tbench-2 oxa-quorb.lan # was oxa-quorb\n10.0.0.1 caf\xE9\n");
 }
 
-TEST_F(Network, ALostConnectionDoesNotInterruptTyping) {
-    open_page("1.14");
-    choose("wlan0 : Wireless");
-    find<QPushButton>("pbutton_net_wireless_connect_hidden")->click();
-    auto *dialog = page->findChild<QDialog *>();
-    auto *key = dialog->findChild<QLineEdit *>("ledit_wpa_key");
-    key->setFocus();
-    tab->pause_plugin();
-    bench.tabs.currentWidget()->setEnabled(false);
-    EXPECT_TRUE(key->isEnabled());
-    EXPECT_EQ(dialog->focusWidget(), key);
-}
-
 TEST_F(Network, WarnsIfTheConnectionIsLostWhileSaving) {
     open_page("1.9");
     choose("eth0 : Wired");

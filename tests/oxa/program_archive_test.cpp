@@ -385,9 +385,7 @@ struct ProgramArchive : OxaTab {
 
     void cancel_at(const std::function<bool()> &moment) {
         EXPECT_TRUE(soon(moment));
-        bench.tabs.currentWidget()->setEnabled(false); // as while the connection is lost
         page->findChild<QProgressDialog *>()->findChild<QPushButton *>()->click();
-        bench.tabs.currentWidget()->setEnabled(true);
         EXPECT_TRUE(bench.wait_for([&] { return !page->findChild<QProgressDialog *>(); }));
         EXPECT_TRUE(leaves_nothing());
         EXPECT_FALSE(bench.tabs.findChild<QMessageBox *>());
