@@ -2,12 +2,16 @@
 
 #include <cstdio>
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QLocale>
 
 static void write_message(QtMsgType type, const QMessageLogContext &context, const QString &message) {
-    if (type != QtCriticalMsg && type != QtFatalMsg)
+    // The reason for the fatal message that Qt can't use the display, e.g. that it refuses the connection.
+    const bool is_reason =
+        type == QtWarningMsg && QCoreApplication::startingUp() && QByteArray(context.category).startsWith("qt.qpa.");
+    if (type != QtCriticalMsg && type != QtFatalMsg && !is_reason)
         return;
     const QString line = QString("%1 <%2> <%3:%4> %5\n")
                              .arg(QLocale::c().toString(QDateTime::currentDateTime(), "yyyy-MM-dd HH:mm:ss"),

@@ -92,6 +92,13 @@ TEST_F(WindowTest, TheLossOfTheDisplayEndsTheProgramProperly) {
     EXPECT_EQ(settings().read("Connection", "HostInfo1"), "board|4223|1|1|");
 }
 
+TEST(Program, SaysWhyItCannotUseTheDisplay) {
+    QProcess viewer;
+    viewer.start("env", {"DISPLAY=:none", "QT_QPA_PLATFORM=xcb", VIEWER_PROGRAM, "--no-error-reporter"});
+    EXPECT_TRUE(viewer.waitForFinished());
+    EXPECT_TRUE(viewer.readAllStandardError().contains("could not connect to display :none"));
+}
+
 // The viewer sets variables for its own application object. The window of a crash report stands for all programs that
 // it starts.
 TEST_F(WindowTest, StartedProgramsInheritNoSettingsOfQt) {
