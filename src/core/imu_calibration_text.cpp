@@ -61,6 +61,8 @@ std::vector<ImuCalibration> parse_imu_calibration(const QString &text) {
         if (type.size() == 1 && type[0] >= '0' && type[0] <= '5')
             records.push_back(parse_record(type[0].digitValue(), parts[1].split(',')));
     }
+    if (records.empty()) // e.g. a web page instead of the factory calibration
+        throw std::invalid_argument("It has no records");
     return records;
 }
 

@@ -19,7 +19,8 @@ struct ImuCalibration {
     bool operator==(const ImuCalibration &) const = default;
 };
 
-// Returns the records in text order. Throws std::invalid_argument with the reason if one of them can't be parsed.
+// Returns the records in text order. Throws std::invalid_argument with the reason if there are none or if one of them
+// can't be parsed.
 std::vector<ImuCalibration> parse_imu_calibration(const QString &text);
 
 QString format_imu_calibration(const std::vector<ImuCalibration> &calibrations);

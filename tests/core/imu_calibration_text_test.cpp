@@ -41,3 +41,8 @@ TEST(ImuCalibrationText, RejectsTheWholeTextForOneBadRecord) {
         EXPECT_THROW(parse_imu_calibration(QString("3: 1, 2, 3\n") + bad), std::invalid_argument) << bad;
     }
 }
+
+TEST(ImuCalibrationText, RejectsATextWithoutRecords) {
+    for (const char *text : {"", "# 3: 1, 2, 3", "3 : 1, 2, 3"})
+        EXPECT_THROW(parse_imu_calibration(text), std::invalid_argument) << text;
+}

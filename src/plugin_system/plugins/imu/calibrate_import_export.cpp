@@ -111,8 +111,6 @@ void CalibrateImportExport::apply_factory_calibration(const QByteArray &file) {
     } catch (const std::invalid_argument &) {
         return show_malformed({});
     }
-    if (calibrations.empty()) // e.g. a web page instead of the file
-        return show_malformed({});
     write(calibrations, FACTORY, "Successfully restored factory calibration", "Could not apply calibration: ");
 }
 
