@@ -26,11 +26,13 @@ SampleView::SampleView(SampleTable *samples) {
 
 void SampleView::make_room(int first_row, int last_row) {
     constexpr int ROWS = 20;   // measured per batch, whose rows are much alike
-    constexpr int LENGTH = 40; // errors are longer, but have a tool tip
+    constexpr int LENGTH = 40; // longer texts have a tool tip
     const int margin = fontMetrics().averageCharWidth() + 4;
     for (int row = std::max(first_row, last_row - ROWS + 1); row <= last_row; ++row) {
         for (size_t column = 0; column < widths_.size(); ++column) {
             const QString text = model()->index(row, int(column)).data().toString().left(LENGTH);
+            if (text.startsWith("ERROR[")) // would push the units out of sight
+                continue;
             const int width = fontMetrics().horizontalAdvance(text) + margin;
             if (width > widths_[column])
                 setColumnWidth(int(column), widths_[column] = width);

@@ -120,6 +120,9 @@ TEST(SampleView, MakesRoomForSamplesAndCopiesTheSelection) {
     samples.add({sample, sample});
     for (int column = 0; column < 6; ++column)
         EXPECT_GE(view.columnWidth(column), view.sizeHintForIndex(samples.index(0, column)).width()) << column;
+    const int width = view.columnWidth(4);
+    samples.add({{"", "", "", "", "ERROR[Ambient Light Quorblet-Illuminance]: Not connected (-8)", ""}});
+    EXPECT_EQ(view.columnWidth(4), width);
 
     view.setSelectionMode(QAbstractItemView::MultiSelection);
     for (const auto &[row, column] : {std::pair(1, 4), {0, 4}, {0, 2}})
