@@ -27,9 +27,9 @@ public:
 
 } // namespace
 
-void show_failure(const Session &session, const QString &title, const QString &text) {
+void show_failure(const Session &session, const QString &title, const QString &text, QWidget *parent) {
     if (!session.has_ended())
-        show_error(title, text);
+        show_error(title, text, Qt::PlainText, parent);
 }
 
 void reduce_tab_padding(QTabWidget *pages) {

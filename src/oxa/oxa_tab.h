@@ -24,7 +24,7 @@ struct BoardContext {
 };
 
 // Shows a message box, unless the session has ended: the tab is then about to be removed.
-void show_failure(const Session &session, const QString &title, const QString &text);
+void show_failure(const Session &session, const QString &title, const QString &text, QWidget *parent = nullptr);
 
 // A page of the board's tab, or a subpage. Makes its requests in jobs with itself as the context (core/job.h), since
 // the tab may be destroyed before the answer arrives, e.g. when the board restarts.

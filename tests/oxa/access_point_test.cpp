@@ -270,6 +270,10 @@ TEST_F(AccessPoint, ListsDhcpLeases) {
         row += view->model()->index(0, i).data().toString();
     EXPECT_EQ(row, QStringList({"phone", "dc:a6:32:01:02:03", "192.168.42.51",
                                 QDateTime::fromSecsSinceEpoch(1709298309).toString("yyyy-MM-dd HH:mm:ss")}));
+
+    std::filesystem::remove(board.folder() / "var/lib/misc/dnsmasq.leases");
+    dialog->findChild<QPushButton *>("pbutton_ap_leases_refresh")->click();
+    EXPECT_TRUE(bench.wait_for([&] { return dialog->findChild<QMessageBox *>() != nullptr; }));
     dialog->close();
 }
 

@@ -60,7 +60,8 @@ void OXATabSettingsAPDhcpLeasesDialog::refresh() {
             const auto error = failure_as<FileError>(failure);
             show_failure(
                 session_, "Settings | Access Point",
-                QString("Error %1 dnsmasq leases file:\n\n%2").arg(error ? error->step : "reading", failure.text()));
+                QString("Error %1 dnsmasq leases file:\n\n%2").arg(error ? error->step : "reading", failure.text()),
+                this);
         });
 }
 

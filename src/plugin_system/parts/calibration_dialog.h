@@ -32,6 +32,7 @@ public:
     template <class G, class R> void read_back(G getter, R on_result);
 
 protected:
+    void tell(const QString &problem);
     void resizeEvent(QResizeEvent *event) override;
 
 private:
@@ -39,7 +40,6 @@ private:
     void begin_call();
     void end_call();
     void end_writing();
-    void tell(const QString &problem);
     void ask_again();
 
     QVBoxLayout *const rows_;

@@ -4,7 +4,6 @@
 
 #include <QGridLayout>
 
-#include "plugin_system/messages.h"
 #include "widgets/value_control.h"
 
 namespace compass {
@@ -103,8 +102,8 @@ void Calibration::remove() {
 void Calibration::save() {
     const auto calibration = get_calibration(axes_);
     if (!calibration)
-        return show_error(windowTitle(), "There is no valid calibration yet, so nothing was saved. Move the Quorblet "
-                                         "into every possible position, away from magnetic sources.");
+        return tell("There is no valid calibration yet, so nothing was saved. Move the Quorblet into every possible "
+                    "position, away from magnetic sources.");
     write([device = device_, calibration] { device.set_calibration(calibration->offset, calibration->gain); },
           [this] {
               set_removed(false);

@@ -25,13 +25,13 @@ static bool is_missing_file(const Failure &failure) {
     }
 }
 
-static void show_malformed(const QString &reason) {
+static void show_malformed(const QString &reason, QWidget *parent) {
     const QString address = get_address("Support").toHtmlEscaped();
     show_error(FACTORY,
                QString("Factory calibration is malformed, please report this error to <a href=\"mailto:%1\">%1</a>")
                        .arg(address) +
                    reason,
-               Qt::RichText);
+               Qt::RichText, parent);
 }
 
 CalibrateImportExport::CalibrateImportExport(CalibrateWindow &window)
@@ -54,8 +54,9 @@ void CalibrateImportExport::export_calibration() {
     window_.queue([device = window_.device] { return read_calibrations(device); },
                   [this](const auto &calibrations) { text_->setPlainText(format_imu_calibration(calibrations)); },
                   OnFailure::ignore,
-                  [](const Failure &failure) {
-                      show_error("Calibration Export", "Could not read calibration from IMU Quorb: " + failure.text());
+                  [this](const Failure &failure) {
+                      show_error("Calibration Export", "Could not read calibration from IMU Quorb: " + failure.text(),
+                                 Qt::PlainText, &window_);
                   });
 }
 
@@ -64,10 +65,12 @@ void CalibrateImportExport::import_calibration() {
     try {
         calibrations = parse_imu_calibration(text_->toPlainText());
     } catch (const std::invalid_argument &) {
-        return show_error("Calibration Import", "Could not parse data, please check the syntax:\n"
-                                                "Each line starts with \"calibration type:\"\n"
-                                                "followed by the x, y and z calibration, separated by a comma.\n"
-                                                "Multiplier and Divider are written as \"mul/div\" ");
+        return show_error("Calibration Import",
+                          "Could not parse data, please check the syntax:\n"
+                          "Each line starts with \"calibration type:\"\n"
+                          "followed by the x, y and z calibration, separated by a comma.\n"
+                          "Multiplier and Divider are written as \"mul/div\" ",
+                          Qt::PlainText, &window_);
     }
     write(calibrations, "Calibration Import", "Successfully imported calibration", "Could not import calibration: ");
 }
@@ -90,26 +93,26 @@ void CalibrateImportExport::restore_factory_calibration() {
             delete progress;
             apply_factory_calibration(file);
         },
-        [progress](const Failure &failure) {
+        [this, progress](const Failure &failure) {
             delete progress;
             if (is_missing_file(failure))
-                show_information(FACTORY, "No factory calibration available");
+                show_information(FACTORY, "No factory calibration available", Qt::PlainText, &window_);
             else
-                show_error(FACTORY, "Could not download factory calibration");
+                show_error(FACTORY, "Could not download factory calibration", Qt::PlainText, &window_);
         });
 }
 
 void CalibrateImportExport::apply_factory_calibration(const QByteArray &file) {
     const std::optional<QString> text = decode_utf8(file);
     if (!text)
-        return show_malformed(":<br/><br/> The text is not UTF-8 encoded");
+        return show_malformed(":<br/><br/> The text is not UTF-8 encoded", &window_);
     text_->setPlainText("# This is the factory calibration\n\n" + *text);
 
     std::vector<ImuCalibration> calibrations;
     try {
         calibrations = parse_imu_calibration(*text);
     } catch (const std::invalid_argument &) {
-        return show_malformed({});
+        return show_malformed({}, &window_);
     }
     write(calibrations, FACTORY, "Successfully restored factory calibration", "Could not apply calibration: ");
 }
@@ -119,10 +122,12 @@ void CalibrateImportExport::write(const std::vector<ImuCalibration> &calibration
     window_.queue([device = window_.device, calibrations] { write_calibrations(device, calibrations); },
                   [this, title, success] {
                       window_.refresh_values();
-                      show_information(title, success);
+                      show_information(title, success, Qt::PlainText, &window_);
                   },
                   OnFailure::ignore,
-                  [title, failure](const Failure &error) { show_error(title, failure + error.text()); });
+                  [this, title, failure](const Failure &error) {
+                      show_error(title, failure + error.text(), Qt::PlainText, &window_);
+                  });
 }
 
 } // namespace imu

@@ -67,7 +67,8 @@ protected:
                 continue;
             show_error("IMU Calibration",
                        QString("The %1-axis showed no difference. The calibration was not saved, please measure again.")
-                           .arg(AXIS_NAMES[axis]));
+                           .arg(AXIS_NAMES[axis]),
+                       Qt::PlainText, &window);
             return false;
         }
         return true;
