@@ -20,7 +20,8 @@ file(WRITE ${PROJECT_BINARY_DIR}/package_type deb)
 install(FILES ${PROJECT_BINARY_DIR}/package_type DESTINATION ${folder} COMPONENT package EXCLUDE_FROM_ALL)
 
 set(CPACK_GENERATOR DEB)
-set(CPACK_INSTALL_CMAKE_PROJECTS ${PROJECT_BINARY_DIR} quorbv ALL / ${PROJECT_BINARY_DIR} quorbv package /)
+# Not "ALL", which would write install_manifest.txt: after "sudo cmake --install", that file belongs to root.
+set(CPACK_INSTALL_CMAKE_PROJECTS ${PROJECT_BINARY_DIR} quorbv Unspecified / ${PROJECT_BINARY_DIR} quorbv package /)
 set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
 set(CPACK_PACKAGE_CONTACT "Quorb Viewer <support@quorb.example>")
 set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Inspects, tests, configures and logs Quorbs and Quorblets")
