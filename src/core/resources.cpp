@@ -30,7 +30,8 @@ void set_resources_directory(const QString &path) {
 
 QString get_program_path() {
 #ifdef Q_OS_LINUX
-    return QFile::symLinkTarget("/proc/self/exe");
+    static const QString path = QFile::symLinkTarget("/proc/self/exe"); // a later update would append " (deleted)"
+    return path;
 #else
     return QCoreApplication::applicationFilePath();
 #endif
