@@ -13,8 +13,11 @@ if(NOT EXISTS ${PROJECT_SOURCE_DIR}/resources/CertChain.crt)
     install(FILES ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/CertChain.crt DESTINATION ${folder}) # link to the system's
 endif()
 
-install(FILES cmake/quorbv.desktop DESTINATION share/applications) # GNOME finds the icon by this name
-install(FILES resources/quorbv-icon.png DESTINATION share/icons/hicolor/256x256/apps RENAME quorbv.png)
+# Installed as folders: install(FILES) creates missing ones with the user's umask, which may hide them from others.
+set(share ${PROJECT_BINARY_DIR}/share)
+configure_file(cmake/quorbv.desktop ${share}/applications/quorbv.desktop COPYONLY) # GNOME finds the icon by this name
+configure_file(resources/quorbv-icon.png ${share}/icons/hicolor/256x256/apps/quorbv.png COPYONLY)
+install(DIRECTORY ${share}/applications ${share}/icons DESTINATION share)
 
 file(WRITE ${PROJECT_BINARY_DIR}/package_type deb)
 install(FILES ${PROJECT_BINARY_DIR}/package_type DESTINATION ${folder} COMPONENT package EXCLUDE_FROM_ALL)
