@@ -14,7 +14,7 @@ protected:
     // Returns the step that failed, or an empty text.
     std::string write(const QByteArray &data) {
         try {
-            write_file(client.session, scripts, "/etc/x.conf", data, 0500);
+            write_file(client.session, scripts, "/etc/x.conf", data, 0700);
         } catch (const FileError &error) {
             return error.step;
         }
@@ -32,7 +32,7 @@ protected:
 TEST_F(FileChanges, ReplaceAFileAtomically) {
     EXPECT_EQ(write("new"), "");
     EXPECT_EQ(client.board.read_file("/etc/x.conf"), "new");
-    EXPECT_EQ(permissions(), 0500);
+    EXPECT_EQ(permissions(), 0700);
 
     client.board.write_file("/etc/x.conf", "old", 0640);
     EXPECT_EQ(write("newer"), "");
