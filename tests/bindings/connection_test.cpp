@@ -539,7 +539,8 @@ struct BrokenLineTest : ConnectionTest {
 
 TEST_F(BrokenLineTest, ReconnectsAndDropsUnacknowledgedRequests) {
     auto session = connect();
-    session.break_line(true);
+    if (!session.break_line(true))
+        GTEST_SKIP() << "this kernel lets only root filter packets";
     QuorbletUnknown("2f", *connection).set_status_led_config(0);
     EXPECT_EQ(events.take(), LOST);
     EXPECT_EQ(events.take(), RECONNECTED);

@@ -72,11 +72,11 @@ void ScriptedPeer::Session::close() {
     state_->socket.close(error);
 }
 
-void ScriptedPeer::Session::break_line(bool broken) {
+bool ScriptedPeer::Session::break_line(bool broken) {
     sock_filter drop_everything = BPF_STMT(BPF_RET | BPF_K, 0);
     const sock_fprog program{1, &drop_everything};
-    setsockopt(state_->socket.native_handle(), SOL_SOCKET, broken ? SO_ATTACH_FILTER : SO_DETACH_FILTER, &program,
-               sizeof(program));
+    return setsockopt(state_->socket.native_handle(), SOL_SOCKET, broken ? SO_ATTACH_FILTER : SO_DETACH_FILTER,
+                      &program, sizeof(program)) == 0;
 }
 
 ScriptedPeer::ScriptedPeer(int port, int backlog)

@@ -28,8 +28,8 @@ public:
         void send(const Bytes &bytes);
         Bytes receive(); // the next complete packet, empty once the client has closed the connection
         void close();
-        // While broken, everything that the client sends is lost.
-        void break_line(bool broken);
+        // While broken, everything that the client sends is lost. Returns false if the kernel forbids it.
+        bool break_line(bool broken);
 
     private:
         friend class ScriptedPeer;
