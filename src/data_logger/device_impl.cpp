@@ -1,7 +1,5 @@
 #include "data_logger/device_impl.h"
 
-#include <utility>
-
 #include "bindings/device.h"
 #include "data_logger/data_logger.h"
 #include "data_logger/event_logger.h"
@@ -34,22 +32,16 @@ std::vector<std::unique_ptr<LoggerTimer>> DeviceImpl::create_timers() {
 }
 
 void DeviceImpl::sample(const ValueSpec &value) const {
-    int restarts = keeper_.settled();
-    // Compares the numbers, since another thread may already have applied the options again.
-    const auto has_restarted = [&] {
-        const int before = std::exchange(restarts, keeper_.ensure());
-        return restarts != before;
-    };
-    std::string time = engine_.format_current_time();
+    std::string time = engine_.format_current_time(); // for an error of ensure()
     try {
-        if (has_restarted()) // the value has to be measured with the configured options
-            time = engine_.format_current_time();
-        Reading reading = value.read(device_);
-        // Read again if the device has restarted meanwhile. Collected input (listen) can't be read twice.
-        while (!value.listen && has_restarted()) {
+        Reading reading;
+        int restarts;
+        do {
+            restarts = keeper_.ensure(); // the value has to be measured with the configured options
             time = engine_.format_current_time();
             reading = value.read(device_);
-        }
+            // Read again if the device has restarted meanwhile. Collected input (listen) can't be read twice.
+        } while (!value.listen && keeper_.ensure() != restarts);
         send_reading(value, time, reading);
     } catch (const std::exception &exception) {
         send_error(time, value.name, value.name, exception.what());

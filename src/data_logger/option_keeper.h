@@ -34,8 +34,7 @@ public:
     // if two calls return the same one, the device has had its options all the time between them. Throws Error if the
     // device doesn't answer or is of another kind.
     int ensure();
-    int settled() const { return settled_; } // the last number for which options were applied, or -1
-    void ensure_soon() { timer_.hurry(); }   // on the keeper's own thread
+    void ensure_soon() { timer_.hurry(); } // on the keeper's own thread
 
 private:
     int restarts() const; // known and possible ones
