@@ -27,16 +27,13 @@ void CSVWriter::open() {
         return; // write() looks for a reader
     open_file();
     try {
-        row_ = beginning_;
         append_row();
     } catch (const std::system_error &) {
         // The disk may be full. The first write() tries again, and throws if that fails.
-        beginning_.remove_prefix(beginning_.size() - row_.size()); // the part that was written and can't be removed
-        row_.clear();
     }
 }
 
-// Opens the file unless it is open, and finds out what is missing before the next row.
+// Opens the file unless it is open, and begins row_ with what is missing before the next row.
 void CSVWriter::open_file() {
     const bool was_open = file_.is_open();
     if (!file_.open()) {
@@ -46,15 +43,15 @@ void CSVWriter::open_file() {
     }
     if (was_open)
         EventLogger::warning("Reopened " + file_.path() + ", since it was moved, deleted or truncated");
-    row_.clear();
+    has_sample_ = false;
     std::error_code not_a_file;
     const auto size = fs::file_size(file_.path(), not_a_file);
     if (not_a_file || size == 0)
-        beginning_ = HEADER;
+        row_ = HEADER;
     else if (get_last_character(file_.path()) != '\n')
-        beginning_ = "\r\n"; // the last row is incomplete, e.g. after a power failure
+        row_ = "\r\n"; // the last row is incomplete, e.g. after a power failure
     else
-        beginning_ = {};
+        row_.clear();
 }
 
 static void append_field(std::string &row, std::string_view field) {
@@ -70,8 +67,7 @@ static void append_field(std::string &row, std::string_view field) {
 
 void CSVWriter::write(const CSVData &sample) {
     open_file();
-    if (row_.empty()) { // otherwise it has this sample's row, or the rest of it
-        row_ = beginning_;
+    if (!std::exchange(has_sample_, true)) {
         for (const std::string *field :
              {&sample.timestamp, &sample.name, &sample.uid, &sample.var_name, &sample.raw_data, &sample.var_unit}) {
             append_field(row_, *field);
@@ -84,6 +80,7 @@ void CSVWriter::write(const CSVData &sample) {
 // Writes row_. On failure, a file is left as it was, since half a number would look like a number. What a pipe has
 // already taken can't be undone, so the next call writes the rest.
 void CSVWriter::append_row() {
+    const bool has_header = row_.starts_with(HEADER);
     size_t written = 0;
     int error = 0;
     while (written < row_.size() && error == 0) {
@@ -96,10 +93,10 @@ void CSVWriter::append_row() {
             error = ETIMEDOUT;
     }
     if (error == 0) {
-        if (beginning_ == HEADER)
+        if (has_header)
             EventLogger::debug("CSVWriter._write_header() - done");
-        beginning_ = {};
         row_.clear();
+        has_sample_ = false;
         return;
     }
     if (written > 0 && !file_.cut(written))

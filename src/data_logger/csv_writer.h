@@ -1,7 +1,7 @@
 #pragma once
 
 #include <chrono>
-#include <string_view>
+#include <string>
 
 #include "data_logger/appended_file.h"
 #include "data_logger/sample.h"
@@ -29,6 +29,6 @@ private:
 
     AppendedFile file_;
     const std::chrono::milliseconds reader_timeout_;
-    std::string_view beginning_; // header or line break that is missing before the next row
-    std::string row_;            // after a failure: what has to be written next
+    std::string row_;         // what has to be written next; may begin with a header or a missing line break
+    bool has_sample_ = false; // row_ already has the sample whose write() has failed, or the rest of it
 };
