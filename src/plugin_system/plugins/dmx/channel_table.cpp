@@ -39,7 +39,8 @@ void ChannelTable::set_value(int channel, int value) {
 }
 
 void ChannelTable::set_editable(bool editable) {
-    editable_ = editable;
+    if (std::exchange(editable_, editable) == editable)
+        return;
     for (const Row &row : rows_)
         make_editable(row);
 }

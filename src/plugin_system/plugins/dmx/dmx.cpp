@@ -34,12 +34,11 @@ public:
 
 private:
     void start() override {
-        starting_ = true;
-        sending_ = false;
+        may_send_ = sending_ = false;
         lock_table();
     }
     void stop() override {
-        wait_for_first_read_ = true;
+        may_send_ = false;
         first_read_.reset();
     }
 
@@ -53,18 +52,14 @@ private:
 
         mode_->follow([this, duration](int) {
             show_row(duration, is_master());
-            if (std::exchange(starting_, false) && is_master())
-                read_first_frame();
+            if (!may_send_ && !first_read_)
+                is_master() ? read_first_frame() : end_first_read(); // a slave has no frame that could be overwritten
             lock_table();
         });
-        // A module that was a slave has no frame of its own that could be overwritten. If the user returns to "Master"
-        // before "Slave" is written, the module keeps its frame, which still has to be read.
-        mode_->on_written([this](int chosen) {
-            if (chosen != device.DMX_MODE_MASTER)
-                first_read_.reset();
-            else if (!first_read_)
-                wait_for_first_read_ = false;
-            lock_table();
+        // Not when "Slave" is chosen: it is never written if the user returns to "Master" at once.
+        mode_->on_written([this](int written) {
+            if (written == device.DMX_MODE_SLAVE)
+                end_first_read();
         });
     }
 
@@ -72,28 +67,30 @@ private:
 
     // Locks the table of a slave. That of a master is locked until the module's frame is read, which would overwrite
     // edits.
-    void lock_table() { table_->set_editable(is_master() && !starting_ && !first_read_); }
+    void lock_table() { table_->set_editable(is_master() && may_send_); }
 
     // Retries until it succeeds.
     void read_first_frame() {
         first_read_ = std::make_unique<QObject>();
         read_frame(
             first_read_.get(), [device = device] { return device.read_frame(); },
-            [this](const QuorbletDMX::ReadFrame &answer) {
-                first_read_.reset();
-                load(answer.frame);
-                lock_table();
-            },
+            [this](const QuorbletDMX::ReadFrame &answer) { load(answer.frame); },
             [this] { QTimer::singleShot(1000, first_read_.get(), [this] { read_first_frame(); }); });
+    }
+
+    void end_first_read() {
+        first_read_.reset();
+        may_send_ = true;
+        lock_table();
     }
 
     void load(const std::vector<uint8_t> &frame) {
         table_->show_values(frame);
-        wait_for_first_read_ = false;
+        end_first_read();
     }
 
     void send_frame() {
-        if (wait_for_first_read_ || std::exchange(sending_, true))
+        if (!may_send_ || std::exchange(sending_, true))
             return;
         const Frame &frame = table_->frame();
         queue_frame(
@@ -109,9 +106,8 @@ private:
     SettingsGroup<uint8_t> *const mode_ =
         new SettingsGroup(*this, access(device, &QuorbletDMX::get_dmx_mode, &QuorbletDMX::set_dmx_mode), {});
     std::unique_ptr<QObject> first_read_; // context of the pending read
-    bool starting_ = false;
-    bool wait_for_first_read_ = true; // don't overwrite the module's frame before it is read
-    bool sending_ = false;            // a write is pending
+    bool may_send_ = false;               // false until the module's frame is read, which would be overwritten
+    bool sending_ = false;                // a write is pending
 };
 
 static const RegisterTab<DMX> registered{"dmx"};
