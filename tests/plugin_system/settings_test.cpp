@@ -134,6 +134,32 @@ TEST(Settings, ADeletedDigitIsNotWritten) {
     EXPECT_EQ(hall.debounce->value(), 50);
 }
 
+TEST(Settings, ADeletedDigitDoesNotChangeASlider) {
+    TabBench bench;
+    SimulatedDevice &motor = bench.simulator.plug("dc_v2", "abc");
+    motor.set("get_velocity", 10000);
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    auto *velocity = tab->findChild<QSpinBox *>("spin_velocity");
+    velocity->selectAll();
+    QTest::keyClicks(velocity, "5");
+    QTest::keyClick(velocity, Qt::Key_Backspace);
+    QTest::keyClick(velocity, Qt::Key_Return);
+    EXPECT_EQ(bench.next_request(motor, "set_velocity"), 10000) << "Enter repeats the command";
+}
+
+TEST(Settings, ArrowKeysStepFromATypedNumber) {
+    HallEffect hall;
+    hall.device.set("get_edge_count_config", {{"edge_type", 1}, {"debounce", 0}});
+    hall.open();
+    hall.bench.finish_calls();
+    hall.debounce->selectAll();
+    QTest::keyClicks(hall.debounce, "50");
+    QTest::keyClick(hall.debounce, Qt::Key_Down);
+    QTest::keyClick(hall.debounce, Qt::Key_Return);
+    EXPECT_THAT(hall.take_written(), ElementsAre(hall.configured(1, 49))) << "0 can't be decreased, but 50 can";
+}
+
 TEST(Settings, EditsCountBeforeTheBootloaderModeIsRead) {
     TabBench bench;
     auto &device = bench.simulator.plug<QuorbletTemperatureV2>("abc");
