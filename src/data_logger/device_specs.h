@@ -63,7 +63,7 @@ struct KindSpec {
     int identifier;
     std::function<std::shared_ptr<const Device>(const std::string &uid, IPConnection &connection)> create;
     std::vector<ValueSpec> values;
-    std::vector<OptionSpec> options;
+    std::vector<OptionSpec> options; // all are required, so a new one invalidates saved configurations
 
     // Both take one argument per option. They are empty for kinds without options.
     std::function<void(const Device &, std::span<const int> arguments)> apply;
