@@ -15,7 +15,7 @@ public:
         const FunctionInfo *getter = nullptr;
         // The value that enable_x, disable_x, x_on and x_off store.
         std::optional<bool> state;
-        // The request is the getter's request followed by its answer, so the bytes can be copied without parsing them.
+        // The arguments are those of the getter and then its results, so the bytes can be copied without parsing them.
         bool exact = false;
     };
 

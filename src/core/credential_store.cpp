@@ -37,7 +37,7 @@ public:
 
     std::optional<QString> read(const QString &host, int port) override {
         const Answer answer = run([] { return new QKeychain::ReadPasswordJob(SERVICE); }, host, port);
-        known_[key(host, port)] = answer.secret; // empty if there is no entry: a locked keyring reports the same
+        known_[key(host, port)] = answer.secret; // empty if there is no entry or the keyring is locked: see write()
         return answer.error == QKeychain::NoError ? std::optional(answer.secret) : std::nullopt;
     }
 

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Collects the serial input between two samples, as one text. Entries with the same device share it, so that the file
-// has each character once: their rows look alike.
+// Collects the serial input between two samples, as one text. Entries with the same device share it: their rows can't
+// be told apart, so the file must not have the input twice.
 class SerialInput : public QuorbletRS232V2 {
 public:
     using QuorbletRS232V2::QuorbletRS232V2;

@@ -44,7 +44,6 @@ struct MobileInternet : Settings {
         return texts;
     }
     QString status(const QString &name) { return page->findChild<QLabel *>("label_mi_status_" + name)->text(); }
-    // The page polls the status every few seconds.
     bool wait_for_status(const QString &name, const QString &text) {
         return soon([&] { return status(name) == text; });
     }

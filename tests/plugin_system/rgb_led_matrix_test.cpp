@@ -20,7 +20,7 @@ protected:
     void click(const std::string &button) { make_change(tab, {button, nullptr}); }
     void draw(int x, int y, Qt::MouseButton button) { QTest::mouseClick(canvas, button, {}, {x * 35 + 2, y * 35 + 2}); }
 
-    // The colours of the lit LEDs, by index. next_frame() waits for the next frame.
+    // The colours of the lit LEDs, by index.
     using Lights = std::map<int, QString>;
     Lights next_frame() {
         std::vector<json> planes;

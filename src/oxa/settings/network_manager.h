@@ -4,7 +4,8 @@
 
 namespace oxa {
 
-// For images from 1.10 on. The viewer has one wired and one wireless connection of its own. A script replaces them.
+// For images from 1.10 on. The viewer has one wired and one wireless connection of its own. To change one, it runs a
+// script that replaces it.
 class NetworkManagerBackend final : public NetworkBackend {
 public:
     explicit NetworkManagerBackend(const BoardContext &board);

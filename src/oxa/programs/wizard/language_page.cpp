@@ -265,8 +265,9 @@ QString ProgramPageLanguage::html_summary() const {
            summary_line(language_.options_title, options_.editor->texts().join(' '));
 }
 
-// Replaces only the first arguments and environment variables: the others belong to the arguments page. Without a
-// command, also clears the schedule, or the board would keep starting NO_COMMAND.
+// Replaces only the first arguments and environment variables: the others belong to the arguments page. If the program
+// runs in a web server or browser, it has no command. Then also clears the schedule, or the board would keep starting
+// NO_COMMAND.
 std::vector<ProgramChange> ProgramPageLanguage::changes() const {
     const auto rest = [&](const QStringList &texts, const QString &offset) {
         return texts.mid(std::max(0, int(edited()->info.options.number(offset))));

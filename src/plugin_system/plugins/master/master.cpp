@@ -25,7 +25,7 @@
 
 namespace master {
 
-// A type of extension. Extensions give a stack a second connection to the daemon.
+// A type of extension. Extensions connect a stack by network, radio or RS485 instead of USB.
 struct ExtensionKind {
     int type;
     const char *name;

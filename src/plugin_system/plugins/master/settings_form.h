@@ -14,13 +14,13 @@ namespace master {
 // A form with the settings stored by a device, and a button that saves them all.
 class SettingsForm : public QWidget {
 public:
-    // Reads the settings that haven't been read yet. Called at each start of the tab. Call it for forms created later.
+    // Reads the settings that haven't been read yet, as each start of the tab does. For forms created while it runs.
     void read();
 
 protected:
     SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts);
 
-    // Makes read() read some of the settings in the background, and show them. Until all have been read, the form is
+    // Adds settings that read() gets from the device and passes to show. Until all have been read, the form is
     // disabled: answers would overwrite the user's input, and saving would store initial values.
     template <class Read, class Show> void read_settings(Read read, Show show);
 

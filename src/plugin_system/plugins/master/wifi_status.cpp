@@ -60,7 +60,7 @@ TabDialog *make_wifi_status(PluginBase &tab, const QuorbMaster &master) {
         dialog->read([master] { return master.get_wifi_status(); },
                      [rows](const QuorbMaster::WifiStatus &status) { show_status(rows, status); });
     };
-    // The Master returns the status of its last refresh. A refresh stalls the stack for a moment and takes a while.
+    // Alternates between refreshing and reading: a refresh takes a while, and stalls the stack for a moment.
     auto *timer = new QTimer(dialog);
     timer->setInterval(50'000);
     QObject::connect(timer, &QTimer::timeout, dialog, [=, refresh = true]() mutable {

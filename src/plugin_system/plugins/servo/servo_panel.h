@@ -66,7 +66,8 @@ template <class Dev, class Getter, class Setter> auto output_access(const Dev &d
 }
 
 template <class F> auto *ServoPanel::add_output_settings(F make_access, WriteBack write_back) {
-    // Selecting an output moves it into the limits of the controls, which are still those of the previous output.
+    // When an output is selected, the controls still have the limits of the previous one. If its position is beyond
+    // them, the servo moves to the nearest limit.
     const SettingsOptions options{
         .write_back = write_back, .on_failure = OnFailure::ignore, .keep_in_limits = write_back != WriteBack::never};
     auto *settings = new SettingsGroup(tab, make_access(*selected_), {}, options);
