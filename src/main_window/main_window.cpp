@@ -53,9 +53,9 @@ template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<W
     return window;
 }
 
-MainWindow::MainWindow(const Tools &tools)
-    : make_flashing_window_(tools.make_flashing_window),
-      update_search_(tools.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
+MainWindow::MainWindow(const ServerAccess &server)
+    : make_flashing_window_(server.make_flashing_window),
+      update_search_(server.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
       tab_widget_(new LongTabWidget),
       setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
     setWindowTitle("Quorb Viewer " + get_quorbv_full_version());

@@ -19,7 +19,7 @@ class SetupPage;
 template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
 
 // Factories for the objects that access the manufacturer's server. Tests pass their own.
-struct Tools {
+struct ServerAccess {
     std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search =
         [](auto fetched) { return std::make_unique<LatestFWVersionFetcher>(std::move(fetched)); };
     std::function<FlashingWindow *(QWidget *parent, UpdateSearch &search)> make_flashing_window =
@@ -30,7 +30,7 @@ class MainWindow final : public QMainWindow, public MainWindowServices {
     Q_OBJECT
 
 public:
-    explicit MainWindow(const Tools &tools = {});
+    explicit MainWindow(const ServerAccess &server = {});
     ~MainWindow() override;
 
     // Saves the known hosts, disconnects and ends all background work. First waits for devices that are being flashed,
@@ -74,7 +74,7 @@ private:
     FlashingWindow *open_flashing_window();
     void show_updates();
 
-    const decltype(Tools::make_flashing_window) make_flashing_window_;
+    const decltype(ServerAccess::make_flashing_window) make_flashing_window_;
     const std::unique_ptr<UpdateSearch> update_search_;
     Connection connection_;
     LongTabWidget *const tab_widget_;

@@ -22,7 +22,7 @@ const std::string MODULE_FILE = "/firmwares/quorblets/temperature_v2/quorblet_te
 class UpdatesWindowTest : public WindowTest {
 protected:
     void open_updates() {
-        open(Tools());
+        open(ServerAccess());
         connect_to_simulator(int(simulator.devices().size()));
         click("button_updates_flashing");
     }
@@ -294,7 +294,7 @@ TEST_F(UpdatesWindowTest, WritesUids) {
 TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     master.set("get_extension_type", QuorbMaster::EXTENSION_TYPE_WIFI2, 0);
     publish_updates(server, simulator);
-    open(Tools());
+    open(ServerAccess());
     connect_to_simulator(4);
     click("button_updates_flashing");
     EXPECT_SOON(rows("tree_updates").filter("WIFI").size() == 1);

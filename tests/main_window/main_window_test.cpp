@@ -51,7 +51,7 @@ LatestFirmwares latest_dual_button(const Version &version) {
 
 class MainWindowTest : public WindowTest {
 protected:
-    Tools tools() {
+    ServerAccess fake_server() {
         return {.make_update_search =
                     [this](auto deliver) {
                         search_found = deliver;
@@ -69,7 +69,7 @@ protected:
 TEST_F(MainWindowTest, MarksUpdates) {
     simulator.plug<QuorbMaster>("6abc", {.position = '0'});
     simulator.plug<QuorbletDualButton>("xyz", {.parent = "6abc", .position = 'b', .firmware = {2, 0, 1}});
-    open(tools());
+    open(fake_server());
     connect_to_simulator(2);
     EXPECT_TRUE(searching);
 
@@ -102,7 +102,7 @@ TEST_F(MainWindowTest, MarksUpdates) {
 TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
     simulator.plug<QuorbletTemperatureV2>("x", {.parent = "6abc", .position = 'a'});
     simulator.plug<QuorbletTemperatureV2>("y", {.parent = "6abc", .position = 'b'});
-    open(tools());
+    open(fake_server());
     connect_to_simulator(2);
     auto *tab_widget = window->findChild<QTabWidget *>();
     tab_widget->setCurrentIndex(1);
@@ -114,7 +114,7 @@ TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
 
 TEST_F(MainWindowTest, TabsScrollWhereTheWindowIsTooSmall) {
     simulator.plug<QuorbletTemperatureV2>("x", {.parent = "6abc", .position = 'a'});
-    open(tools());
+    open(fake_server());
     EXPECT_EQ(window->focusWidget(), find<QWidget>("button_connect"));
     const QSize smallest = window->minimumSizeHint();
     connect_to_simulator(1);

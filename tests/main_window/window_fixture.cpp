@@ -40,8 +40,8 @@ WindowTest::WindowTest() {
     QApplication::exec();
 }
 
-void WindowTest::open(const Tools &tools) {
-    window = std::make_unique<MainWindow>(tools);
+void WindowTest::open(const ServerAccess &server) {
+    window = std::make_unique<MainWindow>(server);
     window->show();
 }
 

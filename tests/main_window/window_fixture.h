@@ -52,7 +52,7 @@ class WindowTest : public testing::Test {
 protected:
     WindowTest();
 
-    void open(const Tools &tools = {.make_update_search = [](auto) { return std::make_unique<FakeSearch>(); }});
+    void open(const ServerAccess &server = {.make_update_search = [](auto) { return std::make_unique<FakeSearch>(); }});
     // Connects like a user, and waits for the devices.
     void connect_to_simulator(int expected_devices);
 
