@@ -115,7 +115,7 @@ void SettingsBase::keep_shown() {
 
 void SettingsBase::show_again() {
     if (known_)
-        take(WriteBack::never);
+        fill_all(WriteBack::never);
 }
 
 void SettingsBase::set_limits(const std::function<void()> &change) {
@@ -159,7 +159,7 @@ void SettingsBase::fill_behind_text(size_t index) {
     show_typed();
 }
 
-void SettingsBase::take(WriteBack write_back) {
+void SettingsBase::fill_all(WriteBack write_back) {
     if (!known_) { // the controls were disabled, so they have no edits
         set_known(true);
         for (Field &field : fields_)
@@ -229,8 +229,8 @@ void SettingsBase::edited(size_t index, bool repeated) {
     write_in_time();
 }
 
-void SettingsBase::take_edit() {
-    take(WriteBack::never);
+void SettingsBase::record_edited() {
+    fill_all(WriteBack::never);
     set_unsent(true);
     write_in_time();
 }

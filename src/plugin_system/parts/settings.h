@@ -65,7 +65,7 @@ protected:
 
     void add_control(const QString &label, const ValueControl &control, const QString &unit);
     // Fills the controls from the record, then writes back what write_back says.
-    void take(WriteBack write_back);
+    void fill_all(WriteBack write_back);
     void keep_shown(); // for values that can't be read
     void forget();
 
@@ -80,7 +80,7 @@ protected:
     virtual bool may_write() const = 0;
 
     void write_ended(bool failed);
-    void take_edit(); // after a change of the record
+    void record_edited();
 
     PluginBase &tab_;
     const SettingsOptions options_;
@@ -162,7 +162,7 @@ public:
         if (!known_)
             return;
         change(record_);
-        take_edit();
+        record_edited();
     }
     // For values that the device has changed by itself. Writes nothing. Ignored while a newer edit isn't written yet.
     void show_values(const Record &values) {
@@ -172,7 +172,7 @@ public:
     // Replaces the values without writing them: they are sent with the user's next edit.
     void amend(const Record &values) {
         record_ = values;
-        take(WriteBack::never);
+        fill_all(WriteBack::never);
     }
     // Calls f with the values as soon as they are known, and whenever the user or the device changes them.
     void follow(Listener f) {
@@ -219,7 +219,7 @@ private:
             if (unsent_)
                 return;
             record_ = record;
-            take(write_back_if_ && !write_back_if_(record) ? WriteBack::never : options_.write_back);
+            fill_all(write_back_if_ && !write_back_if_(record) ? WriteBack::never : options_.write_back);
         });
     }
 
