@@ -84,7 +84,7 @@ void WriterJob::write(const CSVData &sample) {
             return;
         } catch (const std::exception &exception) {
             if (!failing_)
-                EventLogger::critical(name_ + error_prefix_ + exception.what());
+                begin_failure(exception.what());
         }
         given_up_ = std::exchange(is_last_try, !wait_for_retry());
     }
@@ -92,10 +92,16 @@ void WriterJob::write(const CSVData &sample) {
     ++lost_;
 }
 
+void WriterJob::begin_failure(const char *reason) {
+    std::unique_lock lock(mutex_);
+    failing_ = true; // add() now drops samples instead of waiting for room
+    taken_.notify_all();
+    lock.unlock();
+    EventLogger::critical(name_ + error_prefix_ + reason);
+}
+
 bool WriterJob::wait_for_retry() {
     std::unique_lock lock(mutex_);
-    failing_ = true;
-    taken_.notify_all();
     return !added_.wait_for(lock, 1s, [this] { return stopping_; });
 }
 

@@ -28,6 +28,7 @@ private:
     void run();
     void write_samples();
     void write(const CSVData &sample);
+    void begin_failure(const char *reason);
     bool wait_for_retry(); // returns false if the job has to end
     void end_failure(const char *how);
     std::vector<CSVData> take_samples(); // blocks; returns none if the job has to end
