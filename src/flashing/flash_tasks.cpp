@@ -102,9 +102,9 @@ void FlashTasks::finish() {
 }
 
 void FlashTasks::show_message(const TaskReport &report) {
-    show_information(report.title, report.text, Qt::PlainText, window_);
+    show_information(report.title, report.text, window_);
 }
 
 void FlashTasks::show_failure(const TaskFailure &failure) {
-    show_error(failure.title, failure.text, failure.format, window_);
+    show_error(failure.title, failure.text, window_, failure.format);
 }

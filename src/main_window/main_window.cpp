@@ -264,7 +264,7 @@ void MainWindow::show_oxa_quorb_update() {
     show_information("OXA Quorb Update",
                      QString("To update the OXA Quorb Image, please follow the instructions <a href=\"%1\">here</a>.")
                          .arg(get_address("Documentation") + "/oxa_quorb/image"),
-                     Qt::RichText);
+                     this, Qt::RichText);
 }
 
 void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {

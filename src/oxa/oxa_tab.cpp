@@ -29,7 +29,7 @@ public:
 
 void show_failure(const Session &session, const QString &title, const QString &text, QWidget *parent) {
     if (!session.has_ended())
-        show_error(title, text, Qt::PlainText, parent);
+        show_error(title, text, parent);
 }
 
 void reduce_tab_padding(QTabWidget *pages) {

@@ -17,7 +17,7 @@ QMessageBox *open_box(QMessageBox::Icon icon, const QString &title, const QStrin
 
 } // namespace
 
-void show_error(const QString &title, const QString &text, Qt::TextFormat format, QWidget *parent) {
+void show_error(const QString &title, const QString &text, QWidget *parent, Qt::TextFormat format) {
     open_box(QMessageBox::Critical, title, text, QMessageBox::Ok, format, parent);
 }
 
@@ -25,13 +25,13 @@ void show_warning(const QString &title, const QString &text, QWidget *parent) {
     open_box(QMessageBox::Warning, title, text, QMessageBox::Ok, Qt::PlainText, parent);
 }
 
-void show_information(const QString &title, const QString &text, Qt::TextFormat format, QWidget *parent) {
+void show_information(const QString &title, const QString &text, QWidget *parent, Qt::TextFormat format) {
     open_box(QMessageBox::Information, title, text, QMessageBox::Ok, format, parent);
 }
 
 std::function<void(const Failure &)> tell_failure(const QString &title, const QString &text, QWidget *parent) {
     return [=, parent = QPointer(parent)](const Failure &failure) {
-        show_error(title, text + ":\n\n" + failure.text(), Qt::PlainText, parent);
+        show_error(title, text + ":\n\n" + failure.text(), parent);
     };
 }
 

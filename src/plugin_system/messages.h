@@ -8,11 +8,11 @@
 
 // These open message boxes without waiting for the user. By default, the parent is the main window. Dialogs have to
 // pass themselves as the parent, or the message box may get no key presses.
-void show_error(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText,
-                QWidget *parent = nullptr);
+void show_error(const QString &title, const QString &text, QWidget *parent = nullptr,
+                Qt::TextFormat format = Qt::PlainText);
 void show_warning(const QString &title, const QString &text, QWidget *parent = nullptr);
-void show_information(const QString &title, const QString &text, Qt::TextFormat format = Qt::PlainText,
-                      QWidget *parent = nullptr);
+void show_information(const QString &title, const QString &text, QWidget *parent = nullptr,
+                      Qt::TextFormat format = Qt::PlainText);
 
 // Returns an error callback for jobs. It shows text, such as "Could not start program [Blink]", and the reason.
 std::function<void(const Failure &)> tell_failure(const QString &title, const QString &text, QWidget *parent = nullptr);

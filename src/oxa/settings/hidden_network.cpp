@@ -49,9 +49,7 @@ OXATabSettingsNetworkWirelessConnectHidden::OXATabSettingsNetworkWirelessConnect
 }
 
 void OXATabSettingsNetworkWirelessConnectHidden::do_verify() {
-    const auto refuse = [this](const QString &problem) {
-        show_error("Settings | Network", problem, Qt::PlainText, this);
-    };
+    const auto refuse = [this](const QString &problem) { show_error("Settings | Network", problem, this); };
     if (name_->text().isEmpty())
         return refuse("Please provide access point name.");
     if (name_->text().toUtf8().size() > 32)

@@ -470,7 +470,7 @@ OXATabSettingsServerMonitoringAddHostDialog::OXATabSettingsServerMonitoringAddHo
         if (problem.isEmpty())
             accept();
         else
-            show_error(TITLE, problem, Qt::PlainText, this);
+            show_error(TITLE, problem, this);
     });
 }
 

@@ -84,7 +84,7 @@ void CalibrationDialog::end_call() {
 }
 
 void CalibrationDialog::tell(const QString &problem) {
-    show_error(windowTitle(), problem, Qt::PlainText, this);
+    show_error(windowTitle(), problem, this);
 }
 
 void CalibrationDialog::end_writing() {

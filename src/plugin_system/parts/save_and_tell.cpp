@@ -12,10 +12,10 @@ void save_and_tell(PluginBase &tab, QObject *part, const SaveTexts &texts,
         part, std::move(write_and_compare),
         [texts, parent](const SaveResult &result) {
             if (result.saved)
-                show_information(texts.title, result.text.isEmpty() ? texts.saved : result.text, Qt::PlainText, parent);
+                show_information(texts.title, result.text.isEmpty() ? texts.saved : result.text, parent);
             else
-                show_error(texts.title, result.text.isEmpty() ? texts.not_saved : result.text, Qt::PlainText, parent);
+                show_error(texts.title, result.text.isEmpty() ? texts.not_saved : result.text, parent);
             result.then();
         },
-        OnFailure::ignore, [texts, parent] { show_error(texts.title, texts.not_saved, Qt::PlainText, parent); });
+        OnFailure::ignore, [texts, parent] { show_error(texts.title, texts.not_saved, parent); });
 }

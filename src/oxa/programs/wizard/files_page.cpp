@@ -137,7 +137,7 @@ void ProgramPageFiles::add_directory() {
                 show_information(
                     "Add Directory",
                     QString("Files omitted because their names are not UTF-8 encoded: %1").arg(content.left_out),
-                    Qt::PlainText, window());
+                    window());
         },
         tell_failure("Add Directory Error", "Could not collect content of " + directory, window()), Ignore());
 }

@@ -132,7 +132,7 @@ void ProgramPageGeneral::auto_generate_identifier() {
                    QString("Could not auto-generate unique identifier from program name [%1] because all "
                            "tested ones are already in use.")
                        .arg(name_->text()),
-                   Qt::PlainText, window());
+                   window());
 }
 
 void ProgramPageGeneral::check_identifier() {

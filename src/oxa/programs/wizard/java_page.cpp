@@ -86,8 +86,7 @@ void ProgramPageJava::add_class_path_entry() {
     dialog->setOkButtonText("Add");
     connect(dialog, &QInputDialog::textValueSelected, this, [this](const QString &entry) {
         if (entry.isEmpty())
-            return show_error("Add Class Path Entry Error", "A valid class path entry cannot be empty.", Qt::PlainText,
-                              window());
+            return show_error("Add Class Path Entry Error", "A valid class path entry cannot be empty.", window());
         class_path_.editor->append({entry});
         class_path_list_->setCurrentRow(class_path_list_->count() - 1);
     });

@@ -31,7 +31,7 @@ static void show_malformed(const QString &reason, QWidget *parent) {
                QString("Factory calibration is malformed, please report this error to <a href=\"mailto:%1\">%1</a>")
                        .arg(address) +
                    reason,
-               Qt::RichText, parent);
+               parent, Qt::RichText);
 }
 
 CalibrateImportExport::CalibrateImportExport(CalibrateWindow &window)
@@ -56,7 +56,7 @@ void CalibrateImportExport::export_calibration() {
                   OnFailure::ignore,
                   [this](const Failure &failure) {
                       show_error("Calibration Export", "Could not read calibration from IMU Quorb: " + failure.text(),
-                                 Qt::PlainText, &window_);
+                                 &window_);
                   });
 }
 
@@ -70,7 +70,7 @@ void CalibrateImportExport::import_calibration() {
                           "Each line starts with \"calibration type:\"\n"
                           "followed by the x, y and z calibration, separated by a comma.\n"
                           "Multiplier and Divider are written as \"mul/div\" ",
-                          Qt::PlainText, &window_);
+                          &window_);
     }
     write(calibrations, "Calibration Import", "Successfully imported calibration", "Could not import calibration: ");
 }
@@ -96,9 +96,9 @@ void CalibrateImportExport::restore_factory_calibration() {
         [this, progress](const Failure &failure) {
             delete progress;
             if (is_missing_file(failure))
-                show_information(FACTORY, "No factory calibration available", Qt::PlainText, &window_);
+                show_information(FACTORY, "No factory calibration available", &window_);
             else
-                show_error(FACTORY, "Could not download factory calibration", Qt::PlainText, &window_);
+                show_error(FACTORY, "Could not download factory calibration", &window_);
         });
 }
 
@@ -119,15 +119,14 @@ void CalibrateImportExport::apply_factory_calibration(const QByteArray &file) {
 
 void CalibrateImportExport::write(const std::vector<ImuCalibration> &calibrations, const QString &title,
                                   const QString &success, const QString &failure) {
-    window_.queue([device = window_.device, calibrations] { write_calibrations(device, calibrations); },
-                  [this, title, success] {
-                      window_.refresh_values();
-                      show_information(title, success, Qt::PlainText, &window_);
-                  },
-                  OnFailure::ignore,
-                  [this, title, failure](const Failure &error) {
-                      show_error(title, failure + error.text(), Qt::PlainText, &window_);
-                  });
+    window_.queue(
+        [device = window_.device, calibrations] { write_calibrations(device, calibrations); },
+        [this, title, success] {
+            window_.refresh_values();
+            show_information(title, success, &window_);
+        },
+        OnFailure::ignore,
+        [this, title, failure](const Failure &error) { show_error(title, failure + error.text(), &window_); });
 }
 
 } // namespace imu

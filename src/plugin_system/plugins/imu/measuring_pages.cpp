@@ -68,7 +68,7 @@ protected:
             show_error("IMU Calibration",
                        QString("The %1-axis showed no difference. The calibration was not saved, please measure again.")
                            .arg(AXIS_NAMES[axis]),
-                       Qt::PlainText, &window);
+                       &window);
             return false;
         }
         return true;

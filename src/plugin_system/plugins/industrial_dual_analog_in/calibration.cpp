@@ -140,7 +140,7 @@ void AdcCalibration::calibrate_gain() {
     const Pair voltages = {voltages_[0]->value(), voltages_[1]->value()};
     const auto gains = readings_.gains(voltages, device_.millivolts_per_count);
     if (!gains)
-        return show_error("Failure during Calibration", "Calibration values are not in range.", Qt::PlainText, this);
+        return show_error("Failure during Calibration", "Calibration values are not in range.", this);
     write_registers({registers_.offset, *gains});
 }
 
