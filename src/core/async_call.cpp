@@ -5,6 +5,7 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <stdexcept>
 #include <thread>
 #include <utility>
@@ -51,17 +52,16 @@ public:
         if (stopping_)
             return;
         join_ended(lock);
-        const QString name = call->options.queue;
+        const QString commands = call->options.queue;
+        // Reads have a thread of their own, so that no command waits for an answer that is late or lost.
+        const bool is_read = call->options.can_wait;
+        const QString name = is_read ? commands + "/reads" : commands;
         const auto [queue, is_new] = queues_.try_emplace(name);
-        auto &calls = queue->second.calls;
-        const auto place = call->options.can_wait ? calls.end() : std::ranges::find_if(calls, [](const auto &waiting) {
-            return waiting->options.can_wait;
-        });
-        calls.insert(place, std::move(call));
+        queue->second.calls.push_back(std::move(call));
         if (is_new)
-            queue->second.thread = start_thread("async calls", [this, name] {
+            queue->second.thread = start_thread("async calls", [=, this] {
                 FairMutex::goes_first = true;
-                while (auto call = next_call(name))
+                while (auto call = next_call(name, is_read ? std::optional(commands) : std::nullopt))
                     run(std::move(call));
             });
     }
@@ -87,9 +87,11 @@ private:
         std::thread thread;
     };
 
-    // Returns the next call. If there is none, removes the queue and returns null, which ends the thread.
-    std::shared_ptr<AsyncCall> next_call(const QString &name) {
-        const std::lock_guard lock(mutex_);
+    // Waits until all calls of the queue called first have run, then returns the next one. If there is none, removes
+    // the queue and returns null, which ends the thread.
+    std::shared_ptr<AsyncCall> next_call(const QString &name, const std::optional<QString> &first) {
+        std::unique_lock lock(mutex_);
+        drained_.wait(lock, [&] { return !first || !queues_.contains(*first); });
         const auto queue = queues_.find(name);
         if (queue->second.calls.empty()) {
             ended_.push_back(std::move(queue->second.thread));

@@ -9,9 +9,10 @@
 
 #include "core/blocking_call.h"
 
-// Runs device calls on background queues, since they block until the device answers. Each queue runs its calls one at a
-// time, and their callbacks arrive in the same order. User commands, such as stopping a motor, run before queued reads.
-// Each device tab has its own queue, so that a silent device doesn't hold up the others.
+// Runs device calls on background queues, since they block until the device answers. Each queue runs its commands one
+// at a time, and their callbacks arrive in the same order. Reads run while there is no command; a command, such as
+// stopping a motor, doesn't wait for their answers. Each device tab has its own queue, so that a silent device doesn't
+// hold up the others.
 //
 //     async_call(this, [device] { return device.get_stack_voltage(); },
 //                [this](int millivolts) { label_->setText(format_voltage(millivolts / 1000.0)); },

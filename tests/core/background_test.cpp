@@ -78,6 +78,17 @@ TEST_F(BackgroundCalls, ReadsLetOtherCallsRunFirst) {
     EXPECT_THAT(events, ElementsAre("first command", "second command", "first question", "second question"));
 }
 
+TEST_F(BackgroundCalls, CommandsDoNotWaitForARunningRead) {
+    std::binary_semaphore running(0), commanded(0);
+    bool is_in_time = false;
+    async_call(&context, [&] { running.release(), is_in_time = commanded.try_acquire_for(10s); }, Ignore{}, Ignore{},
+               {.can_wait = true});
+    running.acquire();
+    async_call(&context, [&] { commanded.release(); });
+    finish();
+    EXPECT_TRUE(is_in_time);
+}
+
 TEST_F(BackgroundCalls, UnhandledFailuresAreReported) {
     std::promise<std::string> shown;
     const ExceptionReporter reporter([&](const QByteArray &report, const std::stop_token &) {

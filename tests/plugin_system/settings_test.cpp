@@ -264,6 +264,18 @@ TEST(Settings, AnEditDoesNotOvertakeEarlierCommands) {
     EXPECT_EQ(velocity->value(), 4000) << "the brake resets only an earlier velocity";
 }
 
+TEST(Settings, ABrakeMakesAPendingAnswerStale) {
+    TabBench bench;
+    SimulatedDevice &motor = bench.simulator.plug("dc_v2", "abc");
+    motor.set("get_velocity", 20000);
+    motor.misbehave({.delay = 200ms, .requests = 1}, "get_velocity");
+    PluginBase *tab = bench.open("abc");
+    ASSERT_TRUE(bench.next_request(motor, "get_velocity"));
+    tab->findChild<QPushButton *>("button_full_brake")->click();
+    bench.finish_calls();
+    EXPECT_EQ(tab->findChild<QSlider *>("slider_velocity")->value(), 0);
+}
+
 TEST(Settings, AWidgetIsEnabledUnlessACallerForbidsIt) {
     QSpinBox spin;
     const int device = 0, dialog = 0;

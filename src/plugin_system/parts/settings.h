@@ -166,8 +166,11 @@ public:
     }
     // For values that the device has changed by itself. Writes nothing. Ignored while a newer edit isn't written yet.
     void show_values(const Record &values) {
-        if (!unsent_ && waiting_.expired())
-            amend(values);
+        if (unsent_ || !waiting_.expired())
+            return;
+        if (device_values_.is_pending()) // the pending answer is stale
+            ask();
+        amend(values);
     }
     // Replaces the values without writing them: they are sent with the user's next edit.
     void amend(const Record &values) {

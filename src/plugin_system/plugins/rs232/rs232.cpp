@@ -1,4 +1,7 @@
 #include "bindings/quorblet_rs232.h"
+
+#include <atomic>
+
 #include "plugin_system/device_tab.h"
 #include "plugin_system/plugins/rs232/rs232_panel.h"
 
@@ -12,7 +15,7 @@ constexpr int MAX_BYTES = std::tuple_size_v<Message>;
 // Instead of a choice, this generation has a flag for each kind of flow control.
 static Access<Configuration> configuration_access(const QuorbletRS232 &device) {
     // There is no item for both flags at once, so they leave the selection unchanged.
-    const auto selected = std::make_shared<uint8_t>(QuorbletRS232V2::FLOWCONTROL_OFF);
+    const auto selected = std::make_shared<std::atomic<uint8_t>>(QuorbletRS232V2::FLOWCONTROL_OFF);
     return {[=]() -> Configuration {
                 const auto answer = device.get_configuration();
                 if (!answer.hardware_flowcontrol || !answer.software_flowcontrol)
@@ -24,8 +27,9 @@ static Access<Configuration> configuration_access(const QuorbletRS232 &device) {
             [=](const Configuration &configuration) {
                 *selected = configuration.flowcontrol;
                 device.set_configuration(configuration.baudrate, configuration.parity, configuration.stopbits,
-                                         configuration.wordlength, *selected == QuorbletRS232V2::FLOWCONTROL_HARDWARE,
-                                         *selected == QuorbletRS232V2::FLOWCONTROL_SOFTWARE);
+                                         configuration.wordlength,
+                                         configuration.flowcontrol == QuorbletRS232V2::FLOWCONTROL_HARDWARE,
+                                         configuration.flowcontrol == QuorbletRS232V2::FLOWCONTROL_SOFTWARE);
             }};
 }
 
