@@ -173,9 +173,13 @@ struct Extraction : testing::Test {
     fs::path extracted() const {
         return client.board.folder() / "home/qn/extracted-qnrqa-import-" += std::to_string(count) + "/programs";
     }
+    // Waits until the daemon runs: before that, the job is still running, even if its file is already removed.
     bool boot() {
         client.board.reboot();
-        return client.board.wait_for([&] { return !fs::exists(job()); });
+        return client.board.wait_for([&] {
+            return !fs::exists(job()) &&
+                   client.connection.get_connection_state() == IPConnection::CONNECTION_STATE_CONNECTED;
+        });
     }
     fs::path job() const { return client.board.folder() / "etc/init.d/oxaapid-program-import"; }
     fs::path program(const std::string &name) const { return client.board.folder() / "home/qn/programs" / name; }
