@@ -554,6 +554,22 @@ TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBackAtOnce) {
     EXPECT_EQ(bench.device.get("read_frame"), frame);
 }
 
+TEST(DMXTab, KeepsTheModulesFrameIfItWasASlaveMeanwhile) {
+    DMXTab bench;
+    std::vector<int> frame(512);
+    frame[0] = 255;
+    bench.device.set("read_frame", frame);
+    bench.device.misbehave({.delay = 50ms}, "read_frame_low_level");
+    bench.tab = bench.TabBench::open("abc");
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.device.requests("read_frame_low_level").empty(); }));
+    make_change(bench.tab, {"combo_dmx_mode", "Slave"});
+    EXPECT_EQ(bench.next_request(bench.device, "set_dmx_mode"), 1);
+    make_change(bench.tab, {"combo_dmx_mode", "Master"});
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); }));
+    bench.begin_frame();
+    EXPECT_EQ(bench.device.get("read_frame"), frame);
+}
+
 TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {
     DMXTab bench;
     bench.device.set("get_dmx_mode", 1);

@@ -56,11 +56,6 @@ private:
                 is_master() ? read_first_frame() : end_first_read(); // a slave has no frame that could be overwritten
             lock_table();
         });
-        // Not when "Slave" is chosen: it is never written if the user returns to "Master" at once.
-        mode_->on_written([this](int written) {
-            if (written == device.DMX_MODE_SLAVE)
-                end_first_read();
-        });
     }
 
     bool is_master() const { return mode_->values() == device.DMX_MODE_MASTER; } // as shown
