@@ -570,6 +570,28 @@ TEST(DMXTab, KeepsTheModulesFrameIfItWasASlaveMeanwhile) {
     EXPECT_EQ(bench.device.get("read_frame"), frame);
 }
 
+TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBeforeItIsReadAgain) {
+    DMXTab bench;
+    bench.open();
+    bench.tab->stop_plugin();
+    std::vector<int> frame(512);
+    frame[0] = 255;
+    bench.device.set("read_frame", frame); // by another program
+    bench.device.misbehave({.delay = 100ms, .requests = 1}, "get_dmx_mode");
+    const size_t reads = bench.device.requests("get_dmx_mode").size();
+    bench.tab->start_plugin();
+    for (const bool is_started : {false, true}) {
+        EXPECT_TRUE(
+            TabBench::wait_for([&] { return !is_started || bench.device.requests("get_dmx_mode").size() > reads; }));
+        make_change(bench.tab, {"combo_dmx_mode", "Slave"});
+        make_change(bench.tab, {"combo_dmx_mode", "Master"});
+        EXPECT_TRUE(bench.channel(1)->isReadOnly());
+    }
+    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.channel(1)->isReadOnly(); }));
+    bench.begin_frame();
+    EXPECT_EQ(bench.device.get("read_frame"), frame);
+}
+
 TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {
     DMXTab bench;
     bench.device.set("get_dmx_mode", 1);

@@ -56,6 +56,7 @@ public:
     void set_limits(const std::function<void()> &change);
     // Links two groups: in the device, a write of one also changes the other.
     void link(SettingsBase *other);
+    bool is_reading() const { return device_values_.is_pending(); }
     std::vector<QWidget *> widgets() const;
     // For WriteWhen::saved. The button writes all values, and is enabled while there are unsaved edits. Tabs place it.
     QPushButton *save_button(const QString &text);

@@ -52,7 +52,9 @@ private:
 
         mode_->follow([this, duration](int) {
             show_row(duration, is_master());
-            if (!may_send_ && !first_read_)
+            // Only once the module has answered: if the user chooses "Slave", it may still be the master.
+            const bool is_known = is_started() && !mode_->is_reading();
+            if (is_known && !may_send_ && !first_read_)
                 is_master() ? read_first_frame() : end_first_read(); // a slave has no frame that could be overwritten
             lock_table();
         });
