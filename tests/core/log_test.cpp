@@ -18,7 +18,7 @@ TEST(Log, ErrorsGoToStandardErrorWithTimeAndPlace) {
 // Other programs parse the log. The test needs a new process, because a process reads LC_ALL only when it starts.
 TEST(Log, HasTheSameDigitsInEveryCountry) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const QByteArray country = qgetenv("LC_ALL");
+    const QByteArray locale = qgetenv("LC_ALL");
     qputenv("LC_ALL", "fa_IR.UTF-8");
     const auto fail = [] {
         install_log();
@@ -26,5 +26,5 @@ TEST(Log, HasTheSameDigitsInEveryCountry) {
         std::exit(0);
     };
     EXPECT_EXIT(fail(), testing::ExitedWithCode(0), "[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ <ERROR>");
-    country.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", country);
+    qputenv("LC_ALL", locale);
 }
