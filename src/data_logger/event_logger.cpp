@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <iostream>
 #include <map>
 #include <system_error>
 #include <vector>
 
+#include <fcntl.h>
 #include <poll.h>
 #include <unistd.h>
 
@@ -104,13 +104,38 @@ std::string EventLogger::level_name(Level level) {
     return std::ranges::find(LEVELS, level, &LevelName::level)->text;
 }
 
+// A terminal that isn't read may have room for a part of a line, and block in the middle of it. It is opened again,
+// since O_NONBLOCK on standard error would also apply to other programs, such as the shell.
+static int open_console() {
+    int terminal = -1;
+    if (isatty(STDERR_FILENO))
+        terminal = open("/proc/self/fd/2", O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    return terminal >= 0 ? terminal : dup(STDERR_FILENO); // after su, the terminal belongs to another user
+}
+
+ConsoleLogger::ConsoleLogger(EventLogger::Level level)
+    : OutputLogger("ConsoleLogger", level), descriptor_(open_console()) {}
+
+ConsoleLogger::~ConsoleLogger() {
+    close(descriptor_);
+}
+
 void ConsoleLogger::write(EventLogger::Level level, const std::string &message) {
     std::string line = format_line(level, message);
     std::lock_guard lock(mutex_);
-    pollfd console{STDERR_FILENO, POLLOUT, 0};
-    is_paused_ = poll(&console, 1, is_paused_ ? 0 : 1000) != 1;
-    if (!is_paused_)
-        std::cerr << line << std::flush;
+    if (is_cut_)
+        line.insert(0, "\n");
+    size_t written = 0;
+    while (written < line.size()) {
+        pollfd console{descriptor_, POLLOUT, 0};
+        is_paused_ = poll(&console, 1, is_paused_ ? 0 : 1000) != 1;
+        const ssize_t count = is_paused_ ? 0 : ::write(descriptor_, &line[written], line.size() - written);
+        if (count <= 0)
+            break;
+        written += size_t(count);
+    }
+    if (written > 0)
+        is_cut_ = written < line.size();
 }
 
 FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)

@@ -44,16 +44,20 @@ public:
     std::atomic<EventLogger::Level> level;
 };
 
-// Drops messages while the terminal is paused (Ctrl+S) or a pipe stays full, instead of blocking the threads that log.
+// Writes to standard error. Drops messages while the terminal is paused (Ctrl+S) or hangs, or while a pipe stays full,
+// instead of blocking the threads that log.
 class ConsoleLogger : public OutputLogger {
 public:
-    explicit ConsoleLogger(EventLogger::Level level) : OutputLogger("ConsoleLogger", level) {}
+    explicit ConsoleLogger(EventLogger::Level level);
+    ~ConsoleLogger() override;
 
     void write(EventLogger::Level level, const std::string &message) override;
 
 private:
     std::mutex mutex_;
+    const int descriptor_;
     bool is_paused_ = false;
+    bool is_cut_ = false; // only a part of the last line was written
 };
 
 class FileLogger : public OutputLogger {

@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include <fcntl.h>
+#include <pty.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -72,22 +73,54 @@ TEST(EventLogger, DoesNotWaitForTheReaderOfAPipe) {
     close(reader);
 }
 
+// Redirects standard error during its lifetime.
+class StandardError {
+public:
+    explicit StandardError(int descriptor) { dup2(descriptor, STDERR_FILENO); }
+    ~StandardError() {
+        dup2(old_, STDERR_FILENO);
+        close(old_);
+    }
+
+private:
+    const int old_ = dup(STDERR_FILENO);
+};
+
 TEST(EventLogger, DoesNotWaitForAPausedConsole) {
-    int ends[2];
-    ASSERT_EQ(pipe(ends), 0);
-    const int console = dup(STDERR_FILENO);
-    dup2(ends[1], STDERR_FILENO);
+    int pipe_ends[2], terminal_ends[2];
+    ASSERT_EQ(pipe(pipe_ends), 0);
+    ASSERT_EQ(openpty(&terminal_ends[0], &terminal_ends[1], nullptr, nullptr, nullptr), 0);
+    for (const int *ends : {pipe_ends, terminal_ends}) {
+        const int reader = ends[0], console = ends[1];
+        fcntl(reader, F_SETFL, O_NONBLOCK);
+        const StandardError redirection(console);
+        ConsoleLogger logger(EventLogger::WARNING);
+        for (int i = 0; i < 10'000; ++i)
+            logger.write(EventLogger::WARNING, "more than a pipe or terminal holds");
+        char text[100'000];
+        while (read(reader, text, sizeof(text)) > 0) {
+        }
+        logger.write(EventLogger::WARNING, "resumed");
+        const ssize_t size = read(reader, text, sizeof(text));
+        EXPECT_THAT(std::string(text, size_t(std::max<ssize_t>(size, 0))),
+                    testing::MatchesRegex("[\r\n]*[^\n]* -  WARNING - resumed\r?\n"));
+        close(reader);
+        close(console);
+    }
+}
+
+TEST(EventLogger, ContinuesOnTheConsoleWhenTheDiskHasRoomAgain) {
+    TemporaryDirectory directory;
+    const int file = open((directory / "nohup.out").c_str(), O_CREAT | O_WRONLY | O_APPEND, 0600);
+    const StandardError redirection(file);
+    close(file);
     ConsoleLogger logger(EventLogger::WARNING);
-    for (int i = 0; i < 10'000; ++i)
-        logger.write(EventLogger::WARNING, "more than a pipe holds");
-    std::string text(100'000, 0);
-    EXPECT_GT(read(ends[0], text.data(), text.size()), 0);
-    logger.write(EventLogger::WARNING, "resumed");
-    text.resize(size_t(read(ends[0], text.data(), text.size())));
-    dup2(console, STDERR_FILENO);
-    for (int descriptor : {ends[0], ends[1], console})
-        close(descriptor);
-    EXPECT_THAT(text, testing::EndsWith("WARNING - resumed\n"));
+    {
+        FileSizeLimit full_disk(10);
+        logger.write(EventLogger::WARNING, "lost");
+    }
+    logger.write(EventLogger::WARNING, "written");
+    EXPECT_THAT(read_text(directory / "nohup.out"), testing::MatchesRegex("2[^\n]{9}\n2[^\n]* -  WARNING - written\n"));
 }
 
 TEST(EventLogger, ThrowsForInvalidFilesAndLevels) {
