@@ -55,6 +55,7 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
     if (!options.clear_button) {
         auto *button = named(new QToolButton, "Clear Graph");
         button->setText("Clear Graph");
+        button->setAccessibleName("Clear Graph " + y_scale_title_text); // a tab may have several plots
         connect(button, &QToolButton::clicked, this, &PlotWidget::clear_clicked);
         top_row->addWidget(button);
         top_row->addStretch();
@@ -69,7 +70,7 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
         plot_row->addLayout(key_layout);
     }
     if (key_ != PlotOptions::no_key)
-        add_key_items(key_layout);
+        add_key_items(key_layout, y_scale_title_text);
     if (key_layout->count() > 0)
         key_layout->addStretch();
     for (QWidget *widget : options.extra_key_widgets) {
@@ -81,7 +82,7 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
     }
 
     if (options.moving_average_config)
-        add_moving_average(rows, *options.moving_average_config);
+        add_moving_average(rows, *options.moving_average_config, y_scale_title_text);
 
     if (!options.external_timer) {
         own_timer_ = new QTimer(this);
@@ -91,7 +92,7 @@ PlotWidget::PlotWidget(const QString &y_scale_title_text, std::vector<CurveConfi
     connect(own_timer_ ? own_timer_ : options.external_timer, &QTimer::timeout, this, [this] { sample(); });
 }
 
-void PlotWidget::add_key_items(QBoxLayout *layout) {
+void PlotWidget::add_key_items(QBoxLayout *layout, const QString &plot_title) {
     for (size_t i = 0; i < configs_.size(); ++i) {
         const auto &[title, color, value_wrapper, value_formatter] = configs_[i];
         if (configs_.size() == 1) {
@@ -105,6 +106,7 @@ void PlotWidget::add_key_items(QBoxLayout *layout) {
             button->setChecked(true);
             if (key_ == PlotOptions::right_no_icon) {
                 set_text_color(button, color.name());
+                button->setAccessibleName(title + ' ' + plot_title);
             } else {
                 button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
                 button->setIcon(color_bar(color));
@@ -116,17 +118,16 @@ void PlotWidget::add_key_items(QBoxLayout *layout) {
     }
 }
 
-void PlotWidget::add_moving_average(QBoxLayout *layout, const MovingAverageConfig &config) {
+void PlotWidget::add_moving_average(QBoxLayout *layout, const MovingAverageConfig &config, const QString &plot_title) {
     moving_average_ = named(new QSpinBox, "Moving Average Length:");
+    moving_average_->setAccessibleName("Moving Average Length " + plot_title);
     moving_average_->setRange(config.min_length, config.max_length);
     if (config.callback)
         connect(moving_average_, qOverload<int>(&QSpinBox::valueChanged), this, config.callback);
-    auto *label = new QLabel("Moving Average Length:");
-    label->setBuddy(moving_average_);
 
     auto *row = new QHBoxLayout;
     row->addStretch();
-    row->addWidget(label);
+    row->addWidget(new QLabel("Moving Average Length:")); // no buddy: screen readers would say it instead of the name
     row->addWidget(moving_average_);
     row->addStretch();
     layout->addLayout(row);

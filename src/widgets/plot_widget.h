@@ -58,8 +58,8 @@ private:
         PlotValue value;
     };
 
-    void add_key_items(QBoxLayout *layout);
-    void add_moving_average(QBoxLayout *layout, const MovingAverageConfig &config);
+    void add_key_items(QBoxLayout *layout, const QString &plot_title);
+    void add_moving_average(QBoxLayout *layout, const MovingAverageConfig &config, const QString &plot_title);
     void show_in_key(size_t curve, PlotValue value);
 
     std::vector<CurveConfig> configs_;

@@ -1,6 +1,7 @@
 #include "tests/plugin_system/tab_cases.h"
 
 #include <QAccessible>
+#include <QGroupBox>
 #include <QScrollArea>
 
 #include "widgets/combo_name_filter.h"
@@ -32,6 +33,14 @@ QString spoken_name(QWidget *control) {
             return label->text(QAccessible::Name);
     }
     return qobject_cast<QComboBox *>(control) ? spoken->text(QAccessible::Description) : control->accessibleName();
+}
+
+// Returns the title of the control's group, which screen readers say, too.
+QString group_of(const QWidget *control) {
+    const QWidget *group = control->parentWidget();
+    while (group && !qobject_cast<const QGroupBox *>(group))
+        group = group->parentWidget();
+    return group ? static_cast<const QGroupBox *>(group)->title() : "";
 }
 
 // Returns what can get the focus by keyboard, apart from containers.
@@ -89,27 +98,19 @@ TEST(Tabs, FitIntoTheWindow) {
     check_each_tab([](TabBench &, const PluginBase &tab) { EXPECT_LE(tab.minimumSizeHint().width(), ROOM); });
 }
 
-TEST(Tabs, HaveANameForEachControl) {
+TEST(Tabs, HaveADistinctNameForEachControl) {
     const ComboNameFilter filter(qApp); // as in the program
     check_each_tab([](TabBench &bench, PluginBase &tab) {
         tab.start_plugin();
+        EXPECT_TRUE(TabBench::wait_for([&] { return tab.is_started(); }));
         bench.finish_calls(); // the texts of some buttons depend on the device
-        for (QWidget *control : controls_of(tab))
-            EXPECT_FALSE(spoken_name(control).isEmpty())
-                << control->metaObject()->className() << " " << control->objectName().toStdString();
-    });
-}
-
-TEST(Tabs, NameTheControlsOfEachOutputDifferently) {
-    const ComboNameFilter filter(qApp);
-    for (const std::string kind : {"dual_relay", "industrial_dual_ac_relay", "one_wire", "stepper"}) {
-        SCOPED_TRACE(kind);
-        TabBench bench;
-        bench.simulator.plug(kind, "abc");
-        std::set<std::pair<std::string, QString>> names;
-        for (QWidget *control : controls_of(*bench.open("abc"))) {
+        std::set<std::tuple<std::string, QString, QString>> names;
+        for (QWidget *control : controls_of(tab)) {
+            const std::string type = control->metaObject()->className();
             const QString name = spoken_name(control);
-            EXPECT_TRUE(names.emplace(control->metaObject()->className(), name).second) << name.toStdString();
+            EXPECT_FALSE(name.isEmpty()) << type << " " << control->objectName().toStdString();
+            if (control->isVisibleTo(&tab) && control->isEnabled())
+                EXPECT_TRUE(names.emplace(type, name, group_of(control)).second) << type << " " << name.toStdString();
         }
-    }
+    });
 }
