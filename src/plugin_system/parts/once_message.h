@@ -6,7 +6,10 @@
 // type.
 class OnceMessage : public QErrorMessage {
 public:
-    using QErrorMessage::QErrorMessage;
+    explicit OnceMessage(QWidget *parent) : QErrorMessage(parent) {
+        // Reports arrive at any time. If they took the focus from a field, it would send a half-typed number.
+        setAttribute(Qt::WA_ShowWithoutActivating);
+    }
 
     // The text is rich text. It also serves as the type if there is none.
     void report(const QString &title, const QString &text, const QString &type = {}) {
