@@ -17,5 +17,5 @@ void save_with_stamp(QWidget *parent, const QString &title, const QString &name,
     if (path.isEmpty())
         return;
     if (const auto error = replace_file(path, report, mode))
-        show_error(title, failure + "\n\n" + *error);
+        show_error(title, failure + "\n\n" + *error, parent);
 }

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QFileDialog>
 #include <QLabel>
+#include <QMessageBox>
 #include <QTextBrowser>
 #include <QtTest>
 
@@ -76,4 +77,17 @@ TEST(ErrorReporter, TheSavedFileHoldsThePlainReport) {
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), "a <b> & c\nd\n");
+}
+
+TEST(ErrorReporter, TellsAboveItselfIfSavingFails) {
+    ErrorReporter window("!!!report");
+    window.show();
+    QTimer::singleShot(0, &window, [] {
+        auto *dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        dialog->selectFile("/dev/null/report.txt");
+        static_cast<QDialog *>(dialog)->accept();
+    });
+    click(window, "Save Report To File");
+    EXPECT_TRUE(window.findChild<QMessageBox *>());
 }

@@ -1,5 +1,6 @@
 #include "plugin_system/parts/save_text.h"
 
+#include <QDialog>
 #include <QPointer>
 #include <QSaveFile>
 
@@ -12,6 +13,7 @@
 void save_text(QObject *page, const SaveDialog &dialog, std::function<QByteArray()> make_text,
                const std::function<void(const QString &path)> &on_chosen, std::function<void()> on_end) {
     const QPointer<QWidget> window = get_main_window()->widget();
+    const QPointer<QWidget> parent = qobject_cast<QDialog *>(page); // null for a page of a tab
     const auto if_shown = [page = QPointer<QObject>(page)](const auto &f, const auto &...values) {
         if (page)
             f(values...);
@@ -22,14 +24,14 @@ void save_text(QObject *page, const SaveDialog &dialog, std::function<QByteArray
     if_shown(on_chosen, path);
     const QString error_title = dialog.title + " Error";
     if (QSaveFile file(path); !file.open(QIODevice::WriteOnly)) { // doesn't change the file yet
-        show_error(error_title, QString("Could not open %1 for writing:\n\n%2").arg(path, file.errorString()));
+        show_error(error_title, QString("Could not open %1 for writing:\n\n%2").arg(path, file.errorString()), parent);
         return if_shown(on_end);
     }
     run_job(
         window, [path, make_text = std::move(make_text)] { return replace_file(path, make_text(), QIODevice::Text); },
-        [path, error_title, if_shown, on_end = std::move(on_end)](const std::optional<QString> &error) {
+        [path, parent, error_title, if_shown, on_end = std::move(on_end)](const std::optional<QString> &error) {
             if_shown(on_end);
             if (error)
-                show_error(error_title, QString("Could not write to %1:\n\n%2").arg(path, *error));
+                show_error(error_title, QString("Could not write to %1:\n\n%2").arg(path, *error), parent);
         });
 }
