@@ -42,17 +42,17 @@ bool is_stale(const DeviceInfo &info, const Identity &identity) {
 // Disables a tab, except for its modal dialogs. Otherwise, the user couldn't cancel them, e.g. a transfer, nor use the
 // main window behind them.
 void disable(TabWindow &tab) {
-    std::vector<std::pair<QDialog *, QWidget *>> dialogs; // each with its focus, which it would lose
+    std::vector<QDialog *> dialogs;
     for (auto *dialog : tab.findChildren<QDialog *>()) {
         if (dialog->isModal() && dialog->isEnabled())
-            dialogs.emplace_back(dialog, dialog->focusWidget());
+            dialogs.push_back(dialog);
     }
+    // setEnabled() skips disabled widgets. Enabling the dialogs again instead would reset a half-typed number.
+    for (QDialog *dialog : dialogs)
+        dialog->setAttribute(Qt::WA_Disabled);
     tab.setEnabled(false);
-    for (const auto &[dialog, focus] : dialogs) {
-        dialog->setEnabled(true);
-        if (focus)
-            focus->setFocus();
-    }
+    for (QDialog *dialog : dialogs)
+        dialog->setAttribute(Qt::WA_Disabled, false);
 }
 
 } // namespace

@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <QDialog>
-#include <QLineEdit>
 #include <QSignalSpy>
+#include <QSpinBox>
 #include <QTest>
 
 #include "core/async_call.h"
@@ -205,13 +205,18 @@ TEST_F(DeviceTabsTest, DetachingShowsTheSetupPageWhereverItWasDragged) {
 TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogs) {
     announce("xyz", "0", '0');
     QDialog dialog(plugin("xyz"));
-    QLineEdit first(&dialog), field(&dialog);
+    QSpinBox field(&dialog);
+    field.setRange(5000, 65535);
     dialog.open();
+    dialog.activateWindow();
     field.setFocus();
+    EXPECT_TRUE(soon([&] { return field.hasFocus(); }));
+    field.selectAll();
+    QTest::keyClicks(&field, "7");
     device_tabs->pause();
     EXPECT_FALSE(plugin("xyz")->isEnabled());
-    EXPECT_TRUE(field.isEnabled());
-    EXPECT_EQ(dialog.focusWidget(), &field);
+    QTest::keyClicks(&field, "000");
+    EXPECT_EQ(field.value(), 7000);
 }
 
 TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon) {
