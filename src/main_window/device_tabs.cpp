@@ -253,7 +253,7 @@ TabWindow *DeviceTabs::take_device(const QString &uid) {
 void DeviceTabs::reset_view() {
     waiting_.clear();
     return_to_.clear();
-    tab_widget_->setCurrentWidget(setup_page_);
+    leave_tab();
     for (int i = 0; i < tab_widget_->count(); ++i) // hidden first, since each removal lays out the visible tabs
         tab_widget_->tabBar()->setTabVisible(i, tab_widget_->widget(i) == setup_page_);
     for (const auto &info : inventory().get_device_infos())

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QMessageBox>
@@ -346,10 +347,16 @@ void MainWindow::closeEvent(QCloseEvent *event) {
     QApplication::quit();
 }
 
+void MainWindow::drop_typed_number() {
+    if (auto *field = qobject_cast<QAbstractSpinBox *>(QApplication::focusWidget()))
+        field->blockSignals(true);
+}
+
 // May be called again while it is running: a step that uses the display may find it lost, which also ends the program.
 void MainWindow::shut_down() {
     if (shut_down_)
         return;
+    drop_typed_number();
     // The rest may take seconds if a device is being flashed or doesn't answer.
     if (isVisible()) {
         hide();

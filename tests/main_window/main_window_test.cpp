@@ -217,19 +217,28 @@ TEST_F(WindowTest, LookingAtATabChangesNothing) {
     EXPECT_EQ(led->currentText(), "Show Status");
 }
 
-TEST_F(WindowTest, ARemovedDeviceDropsANumberTypedInAnotherTab) {
+class HalfTypedNumber : public WindowTest {
+protected:
+    // Types the beginning of "12000".
+    HalfTypedNumber() {
+        simulator.plug("temperature", "xyz");
+        open();
+        connect_to_simulator(2);
+        window->activateWindow();
+        window->show_plugin("abc");
+        velocity = find<QSpinBox>("spin_velocity");
+        EXPECT_SOON(velocity->isEnabled());
+        velocity->setFocus();
+        EXPECT_SOON(velocity->hasFocus());
+        velocity->selectAll();
+        QTest::keyClicks(velocity, "12");
+    }
+
     SimulatedDevice &motor = simulator.plug("dc", "abc");
-    simulator.plug("temperature", "xyz");
-    open();
-    connect_to_simulator(2);
-    window->activateWindow();
-    window->show_plugin("abc");
-    auto *velocity = find<QSpinBox>("spin_velocity");
-    EXPECT_SOON(velocity->isEnabled());
-    velocity->setFocus();
-    EXPECT_SOON(velocity->hasFocus());
-    velocity->selectAll();
-    QTest::keyClicks(velocity, "12");
+    QSpinBox *velocity;
+};
+
+TEST_F(HalfTypedNumber, IsDroppedWhenAnotherDeviceIsRemoved) {
     simulator.unplug("xyz"); // shows the setup page
     EXPECT_SOON(!velocity->hasFocus());
 
@@ -238,4 +247,19 @@ TEST_F(WindowTest, ARemovedDeviceDropsANumberTypedInAnotherTab) {
     EXPECT_SOON(motor.requests("get_velocity").size() > reads); // runs after all writes
     EXPECT_EQ(motor.get("get_velocity"), 0);
     EXPECT_EQ(velocity->value(), 0);
+}
+
+TEST_F(HalfTypedNumber, IsDroppedWhenALateCleanUpDisconnects) {
+    {
+        const SlowCleanUp job(window.get());
+        find<QAbstractButton>("button_connect")->click();
+        EXPECT_TRUE(velocity->hasFocus());
+    }
+    EXPECT_SOON(text("button_connect") == "Connect");
+    EXPECT_TRUE(motor.requests("set_velocity").empty());
+}
+
+TEST_F(HalfTypedNumber, IsDroppedWhenTheProgramEnds) {
+    window->shut_down();
+    EXPECT_TRUE(motor.requests("set_velocity").empty());
 }

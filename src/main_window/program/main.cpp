@@ -43,6 +43,7 @@ void choose_attributes() {
 // objects of this thread first, so everything else still works in the destructor.
 struct EndWithoutDisplay {
     ~EndWithoutDisplay() {
+        MainWindow::drop_typed_number();
         // Anything that uses the display from now on, even to change the cursor, would call exit() again.
         for (QWindow *shown : QGuiApplication::allWindows())
             shown->destroy();
