@@ -59,8 +59,8 @@ function(quorbv_test name)
         set(timeout 900)
     endif()
     set(environment
-        TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/tsan.supp
-        LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/lsan.supp:print_suppressions=0
+        "TSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/tests/tsan.supp'"
+        "LSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/tests/lsan.supp':print_suppressions=0"
         UBSAN_OPTIONS=halt_on_error=1:print_stacktrace=1) # or a test would print its error and pass
     set(entry ${name})
     if(NOT ARG_SHARDS)
