@@ -211,6 +211,20 @@ TEST(NFCTab, UnlocksThePanelAfterAMissedCallback) {
     }
 }
 
+TEST(NFCTab, UnlocksThePanelIfTheModuleBecomesIdleWhileItsStateIsRead) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.tab->stop_plugin();
+    bench.device.set("reader_get_state", {{"state", 2}});
+    bench.device.misbehave({.delay = 100ms, .requests = 1}, "reader_get_state");
+    const size_t reads = bench.device.requests("reader_get_state").size();
+    bench.tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return bench.device.requests("reader_get_state").size() > reads; }));
+    bench.device.set("reader_get_state", {{"state", 128}});
+    bench.device.callback("CALLBACK_READER_STATE_CHANGED", {128, true});
+    bench.finish_calls();
+    EXPECT_TRUE(bench.panel()->isEnabled());
+}
+
 TEST(NFCTab, NeedsNewerFirmwareForSimpleMode) {
     NFCTab bench(NFC::MODE_READER, {.firmware = {2, 0, 5}});
     make_change(bench.tab, {"combo_mode", "Simple"});
