@@ -608,6 +608,7 @@ TEST(DMXTab, SendsTheLastReceivedFrameAfterBecomingMaster) {
 
     bench.tab->stop_plugin();
     bench.tab->start_plugin();
+    EXPECT_TRUE(TabBench::wait_for([&] { return bench.tab->is_started(); }));
     bench.finish_calls();
     make_change(bench.tab, {"combo_dmx_mode", "Master"});
     EXPECT_EQ(bench.next_request(bench.device, "set_dmx_mode"), 0);
