@@ -1,11 +1,11 @@
 #include "core/async_call.h"
 
 #include <algorithm>
+#include <compare>
 #include <condition_variable>
 #include <deque>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <stdexcept>
 #include <thread>
 #include <utility>
@@ -52,16 +52,13 @@ public:
         if (stopping_)
             return;
         join_ended(lock);
-        const QString commands = call->options.queue;
-        // Reads have a thread of their own, so that no command waits for an answer that is late or lost.
-        const bool is_read = call->options.can_wait;
-        const QString name = is_read ? commands + "/reads" : commands;
-        const auto [queue, is_new] = queues_.try_emplace(name);
+        const Key key{call->options.queue, call->options.can_wait};
+        const auto [queue, is_new] = queues_.try_emplace(key);
         queue->second.calls.push_back(std::move(call));
         if (is_new)
-            queue->second.thread = start_thread("async calls", [=, this] {
+            queue->second.thread = start_thread("async calls", [this, key] {
                 FairMutex::goes_first = true;
-                while (auto call = next_call(name, is_read ? std::optional(commands) : std::nullopt))
+                while (auto call = next_call(key))
                     run(std::move(call));
             });
     }
@@ -75,24 +72,31 @@ public:
         std::deque<std::shared_ptr<AsyncCall>> forgotten; // destroyed after the mutex is unlocked
         const std::lock_guard lock(mutex_);
         session_id_++;
-        for (auto &[name, queue] : queues_) {
+        for (auto &[key, queue] : queues_) {
             std::ranges::move(queue.calls, std::back_inserter(forgotten));
             queue.calls.clear();
         }
     }
 
 private:
+    // Reads have a thread of their own, so that no command waits for an answer that is late or lost.
+    struct Key {
+        QString name;
+        bool is_for_reads;
+
+        std::weak_ordering operator<=>(const Key &) const = default;
+    };
     struct Queue {
         std::deque<std::shared_ptr<AsyncCall>> calls;
         std::thread thread;
     };
 
-    // Waits until all calls of the queue called first have run, then returns the next one. If there is none, removes
-    // the queue and returns null, which ends the thread.
-    std::shared_ptr<AsyncCall> next_call(const QString &name, const std::optional<QString> &first) {
+    // Returns the next call, a read only once all commands have run. If there is none, removes the queue and returns
+    // null, which ends the thread.
+    std::shared_ptr<AsyncCall> next_call(const Key &key) {
         std::unique_lock lock(mutex_);
-        drained_.wait(lock, [&] { return !first || !queues_.contains(*first); });
-        const auto queue = queues_.find(name);
+        drained_.wait(lock, [&] { return !key.is_for_reads || !queues_.contains({key.name, false}); });
+        const auto queue = queues_.find(key);
         if (queue->second.calls.empty()) {
             ended_.push_back(std::move(queue->second.thread));
             queues_.erase(queue);
@@ -137,8 +141,8 @@ private:
 
     std::mutex mutex_;
     std::condition_variable drained_;
-    std::map<QString, Queue> queues_; // by name; removed when empty
-    std::vector<std::thread> ended_;  // to be joined
+    std::map<Key, Queue> queues_;    // removed when empty
+    std::vector<std::thread> ended_; // to be joined
     int session_id_ = 1;
     bool stopping_ = false;
 };

@@ -97,8 +97,8 @@ public:
 
     // For tabs and their parts.
 
-    // Runs a device call in the background. The calls of a tab run in order, independently of other devices. on_result
-    // runs in the GUI thread. Failures are counted in "Timeouts:" unless policy says otherwise.
+    // Runs a device call in the background. These calls of a tab run in order, independently of other devices.
+    // on_result runs in the GUI thread. Failures are counted in "Timeouts:" unless policy says otherwise.
     template <class F, class R = Ignore> void queue(F call, R on_result = {}, OnFailure policy = OnFailure::count) {
         queue_for(this, std::move(call), std::move(on_result), policy);
     }
@@ -107,6 +107,7 @@ public:
     void queue_for(QObject *part, F call, R on_result = {}, OnFailure policy = OnFailure::count, E on_error = {});
     int queued_calls() const { return queued_calls_; } // total so far, without reads and frames
     // Like queue_for(), but for reads. They run after all other queued calls, and are dropped once part is destroyed.
+    // A later command may overtake the answer, which is then stale: drop or repeat the read, e.g. with a Question.
     template <class F, class R, class E = Ignore>
     void read_for(QObject *part, F call, R on_result, OnFailure policy = OnFailure::count, E on_error = {});
     // Writes the next frame of an animation. Frames take many requests, so they have their own queue and don't delay

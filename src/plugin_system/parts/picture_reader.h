@@ -6,8 +6,8 @@
 
 #include "plugin_system/plugin_base.h"
 
-// Reads a display's picture in strips, so that user commands wait for one strip only. Calls on_read at the end, or
-// on_failure if three attempts to read the same strip have failed.
+// Reads a display's picture in strips, so that commands to the display wait for one strip only. Calls on_read at the
+// end, or on_failure if three attempts to read the same strip have failed.
 class PictureReader {
 public:
     using Pixels = std::vector<bool>; // row by row

@@ -40,7 +40,7 @@ ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device
     show_buffer();
 }
 
-// Reads one filter at a time: with a silent module, all 32 reads together would block the tab's other calls.
+// Reads one filter at a time: with a silent module, all 32 reads together would block the tab's other reads.
 void ReadFilterForm::read_next() {
     const auto unknown = std::ranges::find_if(filters_, [](const auto &filter) { return !filter; });
     if (unknown == filters_.end())

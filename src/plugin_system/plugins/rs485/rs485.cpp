@@ -18,8 +18,8 @@ struct Configuration : Dev::RS485Configuration, Dev::ModbusConfiguration {
     uint8_t mode;
 };
 
-// The module's mode, as last read. The selected mode may differ until the configuration is saved. Written only by the
-// tab's queued calls.
+// The module's mode, as last read. The selected mode may differ until the configuration is saved. Written in the
+// background, by reads and by commands.
 using ConfiguredMode = std::shared_ptr<std::atomic<int>>;
 
 static Access<Configuration> configuration_access(PluginBase &tab, const Dev &device, const ConfiguredMode &mode) {
