@@ -73,6 +73,16 @@ struct DMXTab : TabBench {
         tab = TabBench::open("abc");
         finish_calls();
     }
+    // Opens the tab, but returns while it reads the module's frame.
+    std::vector<int> begin_first_read() {
+        std::vector<int> frame(512);
+        frame[0] = 255;
+        device.set("read_frame", frame);
+        device.misbehave({.delay = 50ms}, "read_frame_low_level");
+        tab = TabBench::open("abc");
+        EXPECT_TRUE(wait_for([&] { return !device.requests("read_frame_low_level").empty(); }));
+        return frame;
+    }
     void begin_frame() {
         device.callback("CALLBACK_FRAME_STARTED");
         hear_callbacks();
@@ -537,12 +547,7 @@ TEST(DMXTab, ReadsTheModulesFrameOnlyOnceOverASlowLink) {
 
 TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBackAtOnce) {
     DMXTab bench;
-    std::vector<int> frame(512);
-    frame[0] = 255;
-    bench.device.set("read_frame", frame);
-    bench.device.misbehave({.delay = 50ms}, "read_frame_low_level");
-    bench.tab = bench.TabBench::open("abc");
-    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.device.requests("read_frame_low_level").empty(); }));
+    const std::vector<int> frame = bench.begin_first_read();
     std::promise<void> chosen; // a slow call, so that "Slave" isn't written
     bench.tab->queue([&chosen] { chosen.get_future().wait(); });
     make_change(bench.tab, {"combo_dmx_mode", "Slave"});
@@ -556,12 +561,7 @@ TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBackAtOnce) {
 
 TEST(DMXTab, KeepsTheModulesFrameIfItWasASlaveMeanwhile) {
     DMXTab bench;
-    std::vector<int> frame(512);
-    frame[0] = 255;
-    bench.device.set("read_frame", frame);
-    bench.device.misbehave({.delay = 50ms}, "read_frame_low_level");
-    bench.tab = bench.TabBench::open("abc");
-    EXPECT_TRUE(TabBench::wait_for([&] { return !bench.device.requests("read_frame_low_level").empty(); }));
+    const std::vector<int> frame = bench.begin_first_read();
     make_change(bench.tab, {"combo_dmx_mode", "Slave"});
     EXPECT_EQ(bench.next_request(bench.device, "set_dmx_mode"), 1);
     make_change(bench.tab, {"combo_dmx_mode", "Master"});
