@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -11,6 +13,7 @@ int main(int argc, char **argv) {
         qputenv("LC_ALL", "C.UTF-8");
         qunsetenv("LANGUAGE");
     }
+    umask(022); // that of the simulated Linux board, whose files the tests create
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }
