@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
+#include <chrono>
 #include <map>
 #include <system_error>
+#include <thread>
 #include <vector>
 
 #include <fcntl.h>
@@ -125,15 +128,22 @@ void ConsoleLogger::write(EventLogger::Level level, const std::string &message) 
     std::lock_guard lock(mutex_);
     if (is_cut_)
         line.insert(0, "\n");
+    int waits = is_paused_ ? 0 : 1000; // of 1 ms
     size_t written = 0;
     while (written < line.size()) {
         pollfd console{descriptor_, POLLOUT, 0};
-        is_paused_ = poll(&console, 1, is_paused_ ? 0 : 1000) != 1;
-        const ssize_t count = is_paused_ ? 0 : ::write(descriptor_, &line[written], line.size() - written);
-        if (count <= 0)
+        const bool has_room = poll(&console, 1, 0) == 1;
+        const ssize_t count = has_room ? ::write(descriptor_, &line[written], line.size() - written) : 0;
+        if (count > 0) {
+            written += size_t(count);
+            continue;
+        }
+        // EAGAIN: the terminal is full, or another process is writing to it.
+        if ((count < 0 && errno != EAGAIN) || waits-- == 0)
             break;
-        written += size_t(count);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
+    is_paused_ = waits < 0;
     if (written > 0)
         is_cut_ = written < line.size();
 }
