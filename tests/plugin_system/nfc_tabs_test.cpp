@@ -225,6 +225,20 @@ TEST(NFCTab, UnlocksThePanelIfTheModuleBecomesIdleWhileItsStateIsRead) {
     EXPECT_TRUE(bench.panel()->isEnabled());
 }
 
+TEST(NFCTab, OpensWhileTheModuleReportsAllTheTime) {
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug("nfc", "abc");
+    device.set("get_mode", NFC::MODE_READER);
+    device.misbehave({.delay = 100ms}, "reader_get_state");
+    PluginBase *tab = bench.open("abc");
+    const auto *mode = tab->findChild<QComboBox *>("combo_mode");
+    for (int i = 0; i < 10 && mode->currentIndex() < 0; ++i) {
+        device.callback("CALLBACK_READER_STATE_CHANGED", {2, false});
+        QTest::qWait(50);
+    }
+    EXPECT_EQ(mode->currentText(), "Reader");
+}
+
 TEST(NFCTab, NeedsNewerFirmwareForSimpleMode) {
     NFCTab bench(NFC::MODE_READER, {.firmware = {2, 0, 5}});
     make_change(bench.tab, {"combo_mode", "Simple"});

@@ -79,7 +79,6 @@ private:
     void stop() override;
 
     bool has_simple_mode() const { return firmware_version() >= Version{2, 0, 6}; }
-    void read_initial_status();
     void take_over(const ModuleStatus &status);
     void set_mode(int mode, OnFailure on_failure = OnFailure::report);
     void show_mode(const ModuleStatus &status);
@@ -140,18 +139,14 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 void NFC::start() {
     fill(mode_, -1, Echo::silent);
     status_->setText("-");
-    read_initial_status();
+    initial_status_.ask([device = device] { return read_status(device); },
+                        [this](const ModuleStatus &status) { take_over(status); });
 }
 
 void NFC::stop() {
     initial_status_.drop();
     mode_change_.reset();
     simple_mode_->set_polling(false);
-}
-
-void NFC::read_initial_status() {
-    initial_status_.ask([device = device] { return read_status(device); },
-                        [this](const ModuleStatus &status) { take_over(status); });
 }
 
 void NFC::take_over(const ModuleStatus &status) {
@@ -206,8 +201,11 @@ void NFC::initialize() {
 }
 
 void NFC::state_changed(const ModuleStatus &status) {
-    if (initial_status_.is_pending()) // the pending answer is stale
-        read_initial_status();
+    if (initial_status_.is_pending()) { // the pending answer is stale
+        initial_status_.drop();
+        fill(mode_, status.mode, Echo::silent);
+        show_mode(status);
+    }
     if (status.mode != shown_mode_)
         return; // another program uses the module
     initialize_->setEnabled(true);
