@@ -9,7 +9,7 @@ int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     // The tests expect English messages and decimal points, but one sets another locale for its child process.
-    if (!testing::internal::InDeathTestChild()) {
+    if (GTEST_FLAG_GET(internal_run_death_test).empty()) {
         qputenv("LC_ALL", "C.UTF-8");
         qunsetenv("LANGUAGE");
     }
