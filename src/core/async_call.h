@@ -11,8 +11,8 @@
 
 // Runs device calls on background queues, since they block until the device answers. Each queue runs its commands one
 // at a time, and their callbacks arrive in the same order. A read begins while no command is queued or running. Later
-// commands, such as stopping a motor, don't wait for its answer unless they need one themselves. Each device tab has
-// its own queue, so that a silent device doesn't hold up the others.
+// commands, such as stopping a motor, don't wait for its answer unless they also expect one from this device. Each
+// device tab has its own queue, so that a silent device doesn't hold up the others.
 //
 //     async_call(this, [device] { return device.get_stack_voltage(); },
 //                [this](int millivolts) { label_->setText(format_voltage(millivolts / 1000.0)); },

@@ -36,7 +36,7 @@ public:
     // Saves the known hosts, disconnects and ends all background work. First waits for devices that are being flashed,
     // and for jobs that clean up on a device. Called however the program ends.
     void shut_down();
-    // Otherwise, a device would get a half-typed number when the windows disappear at the end of the program.
+    // Keeps a half-typed number from being sent when the windows disappear at the end of the program.
     static void drop_typed_number();
 
     QWidget *widget() override { return this; }
