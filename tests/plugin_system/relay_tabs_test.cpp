@@ -80,6 +80,23 @@ TEST(Relays, IgnoreAStateThatWasReadBeforeAClick) {
     EXPECT_EQ(button->text(), "Switch Off");
 }
 
+TEST(Relays, KeepTheirStateWhenAnEndedMonoflopIsRead) {
+    TabBench bench;
+    SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
+    PluginBase *tab = bench.open("abc");
+    bench.finish_calls();
+    relay.misbehave({.delay = 100ms, .error_code = 3, .requests = 1}, "get_monoflop");
+    make_change(tab, {"button_go"});
+    EXPECT_EQ(bench.next_request(relay, "set_monoflop"), json({{"state", true}, {"time", 1000}}));
+    auto *button = tab->findChild<QPushButton *>("button_switch_0");
+    button->click();
+    button->click(); // switches it off, which ends the monoflop
+    const auto *time = tab->findChild<QWidget *>("spin_monoflop_time_0");
+    EXPECT_TRUE(bench.wait_for([&] { return time->isEnabled(); }));
+    EXPECT_EQ(relay.get("get_state"), false);
+    EXPECT_EQ(button->text(), "Switch On");
+}
+
 TEST(Relays, RetryReadingTheirState) {
     TabBench bench;
     SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");

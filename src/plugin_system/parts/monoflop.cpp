@@ -105,7 +105,8 @@ void Monoflop::show(Track &track, const MonoflopPort::State &state) {
     const bool entered = !track.running && (is_typed(track.time) || track.time->value() != track.time_ms);
     if (state.time_ms > 0 && (!entered || state.time_remaining_ms > 0))
         track.time_ms = state.time_ms;
-    if (track.running && track.last_value != state.value)
+    // Once it has ended, this is still the value that it had set, not that of the output.
+    if (track.running && state.time_remaining_ms > 0 && track.last_value != state.value)
         report(track, state.value);
     track.last_value = state.value;
     if (state.time_remaining_ms == 0) {
