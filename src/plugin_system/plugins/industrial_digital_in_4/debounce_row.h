@@ -15,7 +15,5 @@ void add_debounce_row(ControlRows &panel, const Dev &device, const QString &save
     auto *control = new DecimalSpinBox({0, std::numeric_limits<uint32_t>::max(), 0, 1, {}}, 1);
     control->setValue(100);
     period->add("Debounce Period [ms]:", control);
-    QPushButton *save = period->save_button(save_text);
-    save->setAccessibleName("Save Debounce Period"); // the tab may have another button "Save"
-    row->add(save);
+    row->add(period->save_button(save_text));
 }

@@ -41,6 +41,8 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     value_label_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     value_->setMinimumContentsLength(int(qstrlen("Pull-Up")));
     const Control save_button = button("Save", [this] { save(); });
+    // The debounce period may have a "Save", too.
+    save_button.widget->setAccessibleName("Save " + device.pin_label.chopped(1));
     editor->add(save_button.widget);
 
     monoflop_ = new Monoflop(tab_, device.monoflop, monoflops, [this](int channel, int value) {
