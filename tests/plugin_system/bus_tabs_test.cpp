@@ -574,6 +574,7 @@ TEST(DMXTab, KeepsTheModulesFrameIfTheModeIsChangedBeforeItIsReadAgain) {
     DMXTab bench;
     bench.open();
     bench.tab->stop_plugin();
+    EXPECT_TRUE(bench.channel(1)->isReadOnly());
     std::vector<int> frame(512);
     frame[0] = 255;
     bench.device.set("read_frame", frame); // by another program

@@ -34,12 +34,13 @@ public:
 
 private:
     void start() override {
-        may_send_ = sending_ = false;
+        sending_ = false;
         lock_table();
     }
     void stop() override {
         may_send_ = false;
         first_read_.reset();
+        lock_table(); // the next start reads the frame again, which would overwrite edits
     }
 
     void add_settings(QWidget *form) {
