@@ -97,6 +97,31 @@ TEST(Relays, KeepTheirStateWhenAnEndedMonoflopIsRead) {
     EXPECT_EQ(button->text(), "Switch On");
 }
 
+TEST(Relays, DontKeepAStateThatIsReportedLate) {
+    TabBench bench;
+    SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");
+    relay.set("get_state", true);
+    PluginBase *tab = bench.open("abc");
+    const auto *button = tab->findChild<QPushButton *>("button_switch_0");
+    EXPECT_TRUE(bench.wait_for([&] { return button->text() == "Switch Off"; }));
+    relay.callback("CALLBACK_MONOFLOP_DONE", false); // of a monoflop that ended before the relay was switched on
+    bench.hear_callbacks();
+    EXPECT_TRUE(bench.wait_for([&] { return button->text() == "Switch Off"; }));
+}
+
+TEST(Relays, ShowTheirStateWhileAnotherOneReportsFasterThanTheyAnswer) {
+    TabBench bench;
+    SimulatedDevice &relays = bench.simulator.plug("dual_relay", "abc");
+    relays.set("get_state", {false, true});
+    relays.misbehave({.delay = 100ms}, "get_state");
+    PluginBase *tab = bench.open("abc");
+    const auto *second = tab->findChild<QPushButton *>("button_switch_2");
+    EXPECT_TRUE(bench.wait_for([&] {
+        relays.callback("CALLBACK_MONOFLOP_DONE", {1, false});
+        return second->text() == "Switch Off";
+    }));
+}
+
 TEST(Relays, RetryReadingTheirState) {
     TabBench bench;
     SimulatedDevice &relay = bench.simulator.plug("solid_state_relay", "abc");

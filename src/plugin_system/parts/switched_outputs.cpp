@@ -24,13 +24,20 @@ SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, co
             if (output.monoflop.number == channel)
                 show(output, value != 0);
         }
+        // An answer and a report that arrive together may be handled in either order, so the older one may be shown.
+        is_reported_ = true;
+        if (tab_.is_started() && !states_.is_pending())
+            read();
     });
 }
 
 void SwitchedOutputs::read() {
+    is_reported_ = false;
     states_.ask(device_.read, [this](const std::vector<bool> &states) {
         for (size_t i = 0; i < std::min(states.size(), outputs_.size()); ++i)
             show(outputs_[i], states[i]);
+        if (is_reported_ && tab_.is_started())
+            read();
     });
 }
 

@@ -52,5 +52,6 @@ private:
     const OutputDevice device_;
     std::vector<Output> outputs_;
     Monoflop *monoflop_;
-    Question states_; // asked again after each switch, since earlier answers are stale
+    Question states_;          // asked again after each switch, since earlier answers are stale
+    bool is_reported_ = false; // a monoflop has ended since the last read began, which is then repeated
 };
