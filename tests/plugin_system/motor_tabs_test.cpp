@@ -208,6 +208,20 @@ TEST_F(MotorTab, DcMotorRunsUpBrakesAndStartsAgain) {
     EXPECT_TRUE(is_velocity(-10000));
 }
 
+TEST_F(MotorTab, StandsStillAfterABrakeWhileAVelocityWasTyped) {
+    open("dc_v2");
+    auto *velocity = find<QSpinBox>("spin_velocity");
+    velocity->setFocus();
+    ASSERT_TRUE(bench.wait_for([&] { return velocity->hasFocus(); }));
+    velocity->selectAll();
+    QTest::keyClicks(velocity, "20000");
+    find<QPushButton>("button_full_brake")->click(); // as by a shortcut, which doesn't move the focus
+    EXPECT_THAT(take_written(), ElementsAre(Call("set_velocity", 20000), Call("full_brake", nullptr)));
+    EXPECT_EQ(velocity->value(), 0);
+    tab->setFocus();
+    EXPECT_THAT(take_written(), IsEmpty());
+}
+
 TEST_F(MotorTab, ReportsEachOverloadOfTheDriverOnce) {
     open("dc");
     make_change(tab, {"check_enable_dc_motor", true});

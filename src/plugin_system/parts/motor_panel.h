@@ -31,7 +31,10 @@ public:
     template <class F, class R = Ignore> QPushButton *make_command(const QString &text, F command, R on_done = {}) {
         auto *button = named(new QPushButton(text), text);
         connect(button, &QPushButton::clicked, &tab,
-                [this, command = std::move(command), on_done = std::move(on_done)] {
+                [this, button, command = std::move(command), on_done = std::move(on_done)] {
+                    // Ends editing, also if a shortcut or a screen reader has pressed the button. Otherwise, a velocity
+                    // that is being typed would be sent later, and start the motor again after a brake.
+                    button->setFocus();
                     tab.queue(command, on_done, OnFailure::ignore);
                 });
         return button;
