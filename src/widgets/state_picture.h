@@ -16,6 +16,11 @@ public:
     }
 
     void show_state(bool on) { setPixmap(on ? on_ : off_); }
+    void show_nothing() { // but keep the place
+        QPixmap nothing(off_.size());
+        nothing.fill(Qt::transparent);
+        setPixmap(nothing);
+    }
 
 private:
     const QPixmap on_, off_;

@@ -15,6 +15,7 @@ SwitchedOutputs::SwitchedOutputs(PluginBase &tab, const OutputDevice &device, co
     for (Output &output : outputs_) {
         output.button->reserve({device_.verb + " " + device_.on, device_.verb + " " + device_.off});
         show(output, false);
+        output.picture->show_nothing(); // until the state is known
         connect(output.button, &QPushButton::clicked, this, [this, &output] { toggle(output); });
     }
 
