@@ -19,6 +19,9 @@ public:
                     [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
                         panel_->show_led_states(led_l, led_r);
                         panel_->show_button_states(button_l, button_r);
+                        // An answer that arrives together with this report may be handled in either order.
+                        if (is_started())
+                            start();
                     });
     }
 
