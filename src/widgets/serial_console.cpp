@@ -222,7 +222,7 @@ void SerialConsole::sent(const QString &input) {
     if (input_->findText(input) < 0)
         input_->addItem(input);
     if (input_->currentText() == input) // otherwise the user is already typing the next one
-        input_->setCurrentIndex(input_->count() - 1);
+        input_->setCurrentIndex(input_->findText(input));
 }
 
 void SerialConsole::put_back(const QString &input) {

@@ -320,6 +320,9 @@ TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
     bench.finish_calls();
     EXPECT_EQ(history(), QStringList({"", "at", "ok"}));
     EXPECT_EQ(bench.input->currentText(), "ok");
+    bench.enter("at");
+    bench.finish_calls();
+    EXPECT_EQ(bench.input->currentText(), "at"); // the button sends it again
 
     make_change(bench.tab, {"button_clear_history"});
     make_change(bench.tab, {"combo_encoding", "Raw (Hex Bytes)"});
