@@ -203,7 +203,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
 }
 
 LoggerSettingsPage::Host LoggerSettingsPage::host() const {
-    return {combo_host_->currentText(), spin_port_->value(),
+    return {combo_host_->currentText().trimmed(), spin_port_->value(),
             check_authentication_->isChecked() ? secret_->secret() : QString()};
 }
 

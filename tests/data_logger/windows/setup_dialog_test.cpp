@@ -168,6 +168,12 @@ TEST(SetupDialog, DoesNotCompleteTypedHosts) {
     EXPECT_EQ(dialog.host().name, "127.0.0.1");
 }
 
+TEST(SetupDialog, IgnoresBlanksAroundTheHost) {
+    SetupDialog dialog(nullptr, {{"localhost"}});
+    find<QComboBox>(dialog, "combo_host")->setEditText(" 127.0.0.1 ");
+    EXPECT_EQ(dialog.host().name, "127.0.0.1");
+}
+
 TEST(SetupDialog, ReturnsTheConfigurationThatWasLoaded) {
     SetupDialog dialog(nullptr, {local(4223)});
     json config = dialog.create_config();
