@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QDrag>
 #include <QElapsedTimer>
+#include <QErrorMessage>
 
 #include "bindings/quorb_oxa.h"
 #include "core/inventory.h"
@@ -39,12 +40,12 @@ bool is_stale(const DeviceInfo &info, const Identity &identity) {
            (has_known_version && info.firmware_version_installed != to_version(identity.firmware_version));
 }
 
-// Disables a tab, except for its modal dialogs. Otherwise, the user couldn't cancel them, e.g. a transfer, nor use the
-// main window behind them.
+// Disables a tab, except for its modal dialogs and its messages. Otherwise, the user couldn't cancel or close them, nor
+// use the main window behind them.
 void disable(TabWindow &tab) {
     std::vector<QDialog *> dialogs;
     for (auto *dialog : tab.findChildren<QDialog *>()) {
-        if (dialog->isModal() && dialog->isEnabled())
+        if ((dialog->isModal() || qobject_cast<QErrorMessage *>(dialog)) && dialog->isEnabled())
             dialogs.push_back(dialog);
     }
     // setEnabled() skips disabled widgets. Enabling the dialogs again instead would reset a half-typed number.
