@@ -124,6 +124,10 @@ TEST_F(MasterTab, ShowsNewFirmwareForTheWifiExtension) {
     const QString update = "update extension of abc";
     EXPECT_THAT(bench.log, ElementsAre(update, update, update));
 
+    tab->device_info()->mark_as_changed(); // e.g. a module has been connected
+    inventory().sync();
+    EXPECT_TRUE(page_icon()->isVisible());
+
     inventory().reset_latest_fws();
     EXPECT_FALSE(update_icon());
     EXPECT_FALSE(page_icon());

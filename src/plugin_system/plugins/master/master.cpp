@@ -267,6 +267,7 @@ void Master::show_updates() {
     if (wifi2_) {
         extension_pages_->tabBar()->setTabButton(extension_pages_->indexOf(wifi2_area_), QTabBar::LeftSide,
                                                  has_update ? wifi2_update_ : nullptr);
+        wifi2_update_->setVisible(has_update); // setTabButton() hides a button that was already on the tab
         wifi2_->update_button()->setVisible(has_update);
     }
     if (has_update)
