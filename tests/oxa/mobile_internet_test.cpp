@@ -100,6 +100,17 @@ TEST_F(MobileInternet, ReconnectsTheModemUnlessThePinMayBeWrong) {
     EXPECT_NE(board.read_file(KEYFILE).find("ttyUSB3"), std::string::npos);
 }
 
+TEST_F(MobileInternet, ChangesNothingIfTheModemIsGone) {
+    open_page("1.14");
+    fill_in({{"apn", "internet"}});
+    EXPECT_EQ(connect_board(), "Configuration saved and applied successfully.");
+    board.write_file("/var/lib/modems.json", "[]");
+    fill_in({{"apn", "other"}});
+    EXPECT_EQ(connect_board(), "Error occurred while connecting. Selected device unavailable. Try unplugging and "
+                               "re-plugging the modem.");
+    EXPECT_NE(board.read_file(MARKER).find("apn = internet\n"), std::string::npos);
+}
+
 TEST_F(MobileInternet, OldImagesUseADialer) {
     board.write_file("/sys/bus/usb/devices/1-1/idVendor", "1209\n");
     board.write_file("/sys/bus/usb/devices/1-1/idProduct", "a001\n");

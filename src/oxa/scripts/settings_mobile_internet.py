@@ -168,14 +168,16 @@ def install_keeper():
 
 def connect(values):
     check_parameters(values, u'')
+    modem = find_modem(values[0])
+    if modem is None:  # NetworkManager would refuse the connection, after the old one was deleted
+        sys.exit(7)  # the viewer has a message for it
     # It may already exist, and be readable by all.
     if os.path.exists(MARKER):
         os.chmod(MARKER, 0o600)
     else:
         write_file(MARKER, '', 0o600)
     edit_section(MARKER, 'configuration', dict(zip(MARKER_KEYS, values)))
-    modem = find_modem(values[0])
-    replace_connection(get_mm_property(modem, 'PrimaryPort') if modem else '', *values[1:])
+    replace_connection(get_mm_property(modem, 'PrimaryPort'), *values[1:])
     install_keeper()
 
 
