@@ -336,11 +336,16 @@ void MainWindow::update_tree_view() {
 
 void MainWindow::closeEvent(QCloseEvent *event) {
     if (const auto *logger = find_tool_window<SetupDialog>(); logger && logger->is_logging()) {
+        const QPointer<QWidget> field = QApplication::focusWidget();
+        drop_typed_number(); // the question takes the focus
         const auto answer = QMessageBox::question(
             this, "Message", "The Data Logger is running. Are you sure you want to exit the program?",
             QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-        if (answer != QMessageBox::Yes)
+        if (answer != QMessageBox::Yes) {
+            if (field)
+                field->blockSignals(false); // the user may finish the number
             return event->ignore();
+        }
     }
     event->accept();
     shut_down();

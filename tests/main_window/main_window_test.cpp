@@ -263,3 +263,19 @@ TEST_F(HalfTypedNumber, IsDroppedWhenTheProgramEnds) {
     window->shut_down();
     EXPECT_TRUE(motor.requests("set_velocity").empty());
 }
+
+TEST_F(HalfTypedNumber, IsNotSentWhenTheProgramAsksWhetherToEnd) {
+    click("button_data_logger");
+    click("button_start_logging");
+    EXPECT_SOON(motor.get("get_velocity") == 12) << "the user has left the field";
+    window->activateWindow();
+    velocity->setFocus();
+    EXPECT_SOON(velocity->hasFocus());
+    QTest::keyClicks(velocity, "0");
+    QTimer::singleShot(0, window.get(),
+                       [this] { window->findChild<QMessageBox *>()->button(QMessageBox::No)->click(); });
+    window->close();
+    QTest::keyClicks(velocity, "00\r");
+    EXPECT_SOON(motor.get("get_velocity") == 12000);
+    EXPECT_EQ(motor.requests("set_velocity").size(), 2) << "12 and 12000, but not 120";
+}
