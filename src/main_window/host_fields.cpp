@@ -20,6 +20,7 @@ HostFields::HostFields(std::vector<HostInfo> host_infos, QWidget *parent)
     combo_host_->setMinimumContentsLength(12);
     combo_host_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     spin_port_->setObjectName("spin_port");
+    spin_port_->setAccessibleName("Port"); // its label belongs to a row with two widgets
     spin_port_->setRange(1, 65535);
     edit_secret_->setObjectName("edit_secret");
     edit_secret_->setMaxLength(64);
