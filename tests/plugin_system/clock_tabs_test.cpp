@@ -57,21 +57,16 @@ QString row_text(const PluginBase *tab, const QString &row) {
 
 INSTANTIATE_TEST_SUITE_P(Clocks, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
-TEST(RealTimeClock, SavesTheLocalTimeThatIsShown) {
+TEST(RealTimeClock, SavesTheLocalTime) {
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("real_time_clock", "abc");
     PluginBase *tab = bench.add("abc");
     auto *save = tab->findChild<QPushButton *>("button_save_local");
-    EXPECT_EQ(row_text(tab, "local"), "2000 01 01 00 00 00 00 Saturday");
+    EXPECT_EQ(row_text(tab, "local"), "2000 01 01 00 00 00 00 Saturday"); // until the clock answers
     save->click();
-    EXPECT_EQ(bench.next_request(device, "set_date_time"), json({{"year", 2000},
-                                                                 {"month", 1},
-                                                                 {"day", 1},
-                                                                 {"hour", 0},
-                                                                 {"minute", 0},
-                                                                 {"second", 0},
-                                                                 {"centisecond", 0},
-                                                                 {"weekday", 6}}));
+    const auto saved = bench.next_request(device, "set_date_time");
+    ASSERT_TRUE(saved);
+    EXPECT_GT(saved->at("year"), 2000);
 
     tab->start_plugin();
     EXPECT_TRUE(TabBench::wait_for([&] { return !row_text(tab, "local").startsWith("2000"); }));

@@ -28,7 +28,7 @@ DateTimeGroup::DateTimeGroup(const std::function<void(const DateTime &)> &set_cl
         buttons->addWidget(button);
         return button;
     };
-    add_button("Save Local", [this, set_clock] { set_clock(local_.time); });
+    add_button("Save Local", [set_clock] { set_clock(get_local_time()); }); // the time shown may be old
     QPushButton *save_manual = add_button("Save Manual", [this, set_clock] { set_clock(get_manual()); });
     add_button("Load Manual", [this] {
         for (size_t i = 0; i < manual_.size(); ++i)
