@@ -8,6 +8,7 @@ using namespace std::chrono;
 static std::tm to_local_time(sys_seconds time) {
     std::time_t seconds = system_clock::to_time_t(time);
     std::tm fields{};
+    tzset(); // unlike localtime(), localtime_r() doesn't notice that the time zone has changed
     localtime_r(&seconds, &fields);
     return fields;
 }

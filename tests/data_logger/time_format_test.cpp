@@ -10,10 +10,7 @@ class TimeFormat : public testing::Test {
 protected:
     ~TimeFormat() override { set_zone("UTC"); }
 
-    static void set_zone(const char *zone) {
-        setenv("TZ", zone, true);
-        tzset();
-    }
+    static void set_zone(const char *zone) { setenv("TZ", zone, true); }
     static std::string format(double seconds, std::string_view format, const std::string &pattern = "") {
         std::chrono::duration<double> time(seconds);
         auto micros = std::chrono::round<std::chrono::microseconds>(time);
