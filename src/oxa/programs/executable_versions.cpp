@@ -1,7 +1,7 @@
 #include "oxa/programs/executable_versions.h"
 
 #include <algorithm>
-#include <memory>
+#include <utility>
 
 #include "core/job.h"
 #include "oxa/programs/version_probes.h"
@@ -12,7 +12,7 @@ void ExecutableVersions::read_all(const ScriptRunner &scripts) {
     if (scripts_)
         return;
     scripts_ = scripts;
-    for (const QString &name : awaited_)
+    for (const auto &[name, waiting] : waiting_)
         read(name);
     read_next();
 }
@@ -36,23 +36,16 @@ void ExecutableVersions::read_next() {
 
 void ExecutableVersions::set(const QString &name, const List &versions) {
     versions_[name] = versions;
-    emit became_known(name);
+    for (const auto &[context, f] : std::exchange(waiting_[name], {})) {
+        if (context)
+            f(versions);
+    }
 }
 
 void ExecutableVersions::when_known(const QString &name, QObject *context, std::function<void(const List &)> f) {
     if (const auto known = versions_.find(name); known != versions_.end())
         return f(known->second);
-    auto waiting = std::make_shared<QMetaObject::Connection>();
-    *waiting = connect(this, &ExecutableVersions::became_known, context,
-                       [this, name, f = std::move(f), waiting](const QString &known) {
-                           if (known != name)
-                               return;
-                           const auto run = f; // disconnect() destroys this lambda with its captures
-                           const List versions = versions_[name];
-                           disconnect(*waiting);
-                           run(versions);
-                       });
-    awaited_.insert(name);
+    waiting_[name].push_back({context, std::move(f)});
     if (scripts_ && !requested_.contains(name))
         read(name);
 }

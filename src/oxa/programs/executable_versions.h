@@ -7,6 +7,7 @@
 #include <vector>
 
 #include <QObject>
+#include <QPointer>
 #include <QString>
 
 #include "oxa/board/script_runner.h"
@@ -21,8 +22,6 @@ struct ExecutableVersion {
 // Versions of the board's interpreters and compilers, by name: "fpc", "gcc", "java", "lazbuild", "mono", "nodejs",
 // "octave", "perl", "php", "python", "ruby" and "shell". Shared by the program tab, its panes and its wizards.
 class ExecutableVersions final : public QObject {
-    Q_OBJECT
-
 public:
     using List = std::vector<ExecutableVersion>;
 
@@ -33,16 +32,19 @@ public:
     // Calls f with the versions, now or as soon as they are known, unless context has been destroyed by then.
     void when_known(const QString &name, QObject *context, std::function<void(const List &)> f);
 
-signals:
-    void became_known(const QString &name);
-
 private:
+    struct Waiting {
+        QPointer<QObject> context;
+        std::function<void(const List &)> f;
+    };
+
     void read(const QString &name, const std::function<void()> &then = [] {});
     void read_next();
 
     std::map<QString, List> versions_;
+    std::map<QString, std::vector<Waiting>> waiting_;
     std::optional<ScriptRunner> scripts_; // set by read_all()
-    std::set<QString> awaited_, requested_;
+    std::set<QString> requested_;
 };
 
 } // namespace oxa
