@@ -5,25 +5,18 @@
 import subprocess
 import sys
 
+from prelude import *
 
-def fail(message):
-    sys.stderr.write(message)
-    sys.exit(1)
-
-
-with open('/etc/qn_image_version') as version_file:
-    image_version = tuple(int(part) for part in version_file.read().split(' ')[0].split('.'))
+has_systemd = get_image_version() >= (1, 4)
 
 if len(sys.argv) != 2:
-    fail('Invalid number of arguments provided')
-
-has_systemd = image_version >= (1, 4)
+    fail(1, u'Invalid number of arguments provided')
 
 if sys.argv[1] == '1':
     command = '/bin/systemctl reboot' if has_systemd else '/sbin/init 6'
 elif sys.argv[1] == '2':
     command = '/bin/systemctl poweroff' if has_systemd else '/sbin/halt'
 else:
-    fail('Unknown command')
+    fail(1, u'Unknown command')
 
 subprocess.call(command + ' &> /dev/null', shell=True)
