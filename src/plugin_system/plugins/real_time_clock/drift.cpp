@@ -82,10 +82,9 @@ void measure_drift(const std::function<double()> &read_clock, const LocalClock &
 }
 
 void DriftHistory::add(double ppm) {
-    if (ppm_.size() < HISTORY_SIZE)
-        return ppm_.push_back(ppm);
-    ppm_[oldest_] = ppm;
-    oldest_ = (oldest_ + 1) % HISTORY_SIZE;
+    ppm_.push_back(ppm);
+    if (ppm_.size() > HISTORY_SIZE)
+        ppm_.pop_front();
 }
 
 double DriftHistory::mean() const {

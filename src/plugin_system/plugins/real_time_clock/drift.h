@@ -1,7 +1,7 @@
 #pragma once
 
+#include <deque>
 #include <functional>
-#include <vector>
 
 #include <QString>
 
@@ -33,8 +33,7 @@ public:
     double standard_deviation() const;
 
 private:
-    std::vector<double> ppm_;
-    size_t oldest_ = 0; // index of the oldest value, once ppm_ is full
+    std::deque<double> ppm_;
 };
 
 } // namespace real_time_clock
