@@ -2,13 +2,9 @@
 
 #include <charconv>
 
-template <class Float> static std::string shortest_text(Float value) {
+std::string raw_text(float value) {
     char buffer[32];
     return std::string(buffer, std::to_chars(buffer, std::end(buffer), value).ptr);
-}
-
-std::string raw_text(float value) {
-    return shortest_text(value);
 }
 
 std::string record_text(const std::string &type_name, const Device &device, int function_id,
