@@ -68,11 +68,11 @@ void ESPROM::load(const QByteArray &block, quint32 address) {
 }
 
 void ESPROM::execute(Command command, const QByteArray &data, const char *failure, quint32 checksum) {
-    if (this->command(command, data, checksum).body != QByteArray(2, 0))
+    if (this->command(command, data, checksum) != QByteArray(2, 0))
         throw FatalError(failure);
 }
 
-ESPROM::Response ESPROM::command(Command command, const QByteArray &data, quint32 checksum) {
+QByteArray ESPROM::command(Command command, const QByteArray &data, quint32 checksum) {
     QByteArray request(4, 0);
     request[1] = char(command);
     qToLittleEndian(quint16(data.size()), request.data() + 2);
@@ -80,11 +80,11 @@ ESPROM::Response ESPROM::command(Command command, const QByteArray &data, quint3
     return read_response(command);
 }
 
-ESPROM::Response ESPROM::read_response(std::optional<Command> command) {
+QByteArray ESPROM::read_response(std::optional<Command> command) {
     for (int i = 0; i < 100; ++i) {
         const QByteArray packet = read_packet();
         if (packet.size() >= 8 && packet[0] == 1 && (!command || packet[1] == char(*command)))
-            return {qFromLittleEndian<quint32>(packet.data() + 4), packet.mid(8)};
+            return packet.mid(8);
     }
     throw FatalError("Response doesn't match request");
 }

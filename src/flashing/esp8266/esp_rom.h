@@ -37,13 +37,9 @@ private:
         ESP_READ_REG = 10,
     };
 
-    struct Response {
-        quint32 value;
-        QByteArray body;
-    };
-
-    Response command(Command command, const QByteArray &data, quint32 checksum = 0);
-    Response read_response(std::optional<Command> command = {}); // to any command if none is given
+    // Both return the body of a response.
+    QByteArray command(Command command, const QByteArray &data, quint32 checksum = 0);
+    QByteArray read_response(std::optional<Command> command = {}); // to any command if none is given
     // Throws FatalError with failure as its text, unless the bootloader reports success.
     void execute(Command command, const QByteArray &data, const char *failure, quint32 checksum = 0);
     void sync();
