@@ -11,6 +11,7 @@
 #include <QTimer>
 
 #include "core/failure.h"
+#include "core/file_writing.h"
 #include "core/job.h"
 #include "core/resources.h"
 
@@ -161,9 +162,10 @@ QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit)
                               {}, 4 * MEBIBYTE);
 }
 
-void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target) {
+void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress,
+             QFileDevice &target) {
     download(url, {timeout, {}}, progress, [&](const QByteArray &piece) {
-        if (target.write(piece) != piece.size())
-            throw std::runtime_error(target.errorString().toStdString());
+        if (const auto error = write_all(target, piece))
+            throw std::runtime_error(error->toStdString());
     });
 }

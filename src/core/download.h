@@ -8,7 +8,7 @@
 #include <QByteArray>
 #include <QUrl>
 
-class QIODevice;
+class QFileDevice;
 
 // Downloads throw one of the exceptions below, or another std::runtime_error, e.g. for a time-out while reading.
 class HttpError : public std::runtime_error {
@@ -41,5 +41,5 @@ QByteArray urlopen(const QUrl &url, std::chrono::milliseconds timeout, const Dow
 QByteArray download_small_file(const QUrl &url, std::chrono::milliseconds limit = std::chrono::seconds(30));
 
 // Like the first urlopen(), for files too large to hold in memory: writes the data to target as it arrives. Throws
-// std::runtime_error if that fails.
-void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QIODevice &target);
+// std::runtime_error if that fails. target must be open and unbuffered.
+void urlopen(const QUrl &url, std::chrono::milliseconds timeout, const DownloadProgress &progress, QFileDevice &target);

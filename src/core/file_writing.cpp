@@ -6,23 +6,23 @@
 #include <unistd.h>
 #endif
 
+std::optional<QString> write_all(QFileDevice &file, QByteArray data) {
+    // When the disk fills up, the last successful write may be partial.
+    while (!data.isEmpty()) {
+        const qint64 written = file.write(data);
+        if (written <= 0)
+            return file.errorString();
+        data.remove(0, int(written));
+    }
+    return {};
+}
+
 std::optional<QString> FileReplacement::open(QIODevice::OpenMode mode,
                                              std::optional<QFileDevice::Permissions> permissions) {
     // Unbuffered, because QSaveFile::commit() ignores errors when it flushes the buffer.
     if (!file_.open(QIODevice::WriteOnly | QIODevice::Unbuffered | mode) ||
         (permissions && !file_.setPermissions(*permissions)))
         return file_.errorString();
-    return {};
-}
-
-std::optional<QString> FileReplacement::write(QByteArray piece) {
-    // When the disk fills up, the last successful write may be partial.
-    while (!piece.isEmpty()) {
-        const qint64 written = file_.write(piece);
-        if (written <= 0)
-            return file_.errorString();
-        piece.remove(0, int(written));
-    }
     return {};
 }
 

@@ -10,6 +10,9 @@
                                                   QIODevice::OpenMode mode = {},
                                                   std::optional<QFileDevice::Permissions> permissions = {});
 
+// Writes all data to an open, unbuffered file. Returns the error message, if any.
+[[nodiscard]] std::optional<QString> write_all(QFileDevice &file, QByteArray data);
+
 // Like replace_file(), for content written in pieces. The old file is kept until commit() succeeds.
 class FileReplacement {
 public:
@@ -17,7 +20,7 @@ public:
 
     [[nodiscard]] std::optional<QString> open(QIODevice::OpenMode mode = {},
                                               std::optional<QFileDevice::Permissions> permissions = {});
-    [[nodiscard]] std::optional<QString> write(QByteArray piece);
+    [[nodiscard]] std::optional<QString> write(const QByteArray &piece) { return write_all(file_, piece); }
     [[nodiscard]] std::optional<QString> commit();
 
 private:

@@ -44,18 +44,6 @@ public:
         close(); // otherwise remove() would fail after a write error
         remove();
     }
-
-protected:
-    // A disk that fills up accepts part of the data first. Only the next write fails and has the reason.
-    qint64 writeData(const char *data, qint64 size) override {
-        for (qint64 written = 0; written < size;) {
-            const qint64 step = QFile::writeData(data + written, size - written);
-            if (step <= 0)
-                return -1;
-            written += step;
-        }
-        return size;
-    }
 };
 
 // Calls get, and shows the progress of connecting and downloading. Converts exceptions to TaskFailure.
