@@ -6,7 +6,6 @@
 #include <chrono>
 #include <map>
 #include <system_error>
-#include <thread>
 #include <vector>
 
 #include <fcntl.h>
@@ -124,28 +123,25 @@ ConsoleLogger::~ConsoleLogger() {
 }
 
 void ConsoleLogger::write(EventLogger::Level level, const std::string &message) {
-    std::string line = format_line(level, message);
+    if (descriptor_ < 0) // standard error is closed
+        return;
+    using namespace std::chrono;
+    const std::string line = format_line(level, message);
+    std::string_view rest = line;
     std::lock_guard lock(mutex_);
-    if (is_cut_)
-        line.insert(0, "\n");
-    int waits = is_paused_ ? 0 : 1000; // of 1 ms
-    size_t written = 0;
-    while (written < line.size()) {
+    const milliseconds patience(is_paused_ ? 0 : 1000);
+    const auto end = steady_clock::now() + patience;
+    do {
         pollfd console{descriptor_, POLLOUT, 0};
-        const bool has_room = poll(&console, 1, 0) == 1;
-        const ssize_t count = has_room ? ::write(descriptor_, &line[written], line.size() - written) : 0;
-        if (count > 0) {
-            written += size_t(count);
-            continue;
-        }
-        // EAGAIN: the terminal is full, or another process is writing to it.
-        if ((count < 0 && errno != EAGAIN) || waits-- == 0)
+        if (poll(&console, 1, int(patience.count())) != 1)
             break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    is_paused_ = waits < 0;
-    if (written > 0)
-        is_cut_ = written < line.size();
+        const ssize_t count = ::write(descriptor_, rest.data(), rest.size());
+        if (count > 0)
+            rest.remove_prefix(size_t(count));
+        else if (errno != EAGAIN) // EAGAIN: another process is writing to the terminal
+            return;
+    } while (!rest.empty() && steady_clock::now() < end);
+    is_paused_ = !rest.empty();
 }
 
 FileLogger::FileLogger(EventLogger::Level level, const std::string &file_name)

@@ -57,7 +57,6 @@ private:
     std::mutex mutex_;
     const int descriptor_;
     bool is_paused_ = false;
-    bool is_cut_ = false; // only a part of the last line was written
 };
 
 class FileLogger : public OutputLogger {

@@ -120,7 +120,7 @@ TEST(EventLogger, ContinuesOnTheConsoleWhenTheDiskHasRoomAgain) {
         logger.write(EventLogger::WARNING, "lost");
     }
     logger.write(EventLogger::WARNING, "written");
-    EXPECT_THAT(read_text(directory / "nohup.out"), testing::MatchesRegex("2[^\n]{9}\n2[^\n]* -  WARNING - written\n"));
+    EXPECT_THAT(read_text(directory / "nohup.out"), testing::MatchesRegex("2[^\n]{9}2[^\n]* -  WARNING - written\n"));
 }
 
 TEST(EventLogger, ThrowsForInvalidFilesAndLevels) {
