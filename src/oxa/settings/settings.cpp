@@ -65,15 +65,9 @@ OXATabSettings::OXATabSettings(const BoardContext &board)
 }
 
 void OXATabSettings::tab_on_focus() {
-    focused_ = true;
     focus_->set_focus(true);
     if (pages_->count() == 0)
         check_services();
-}
-
-void OXATabSettings::tab_off_focus() {
-    focused_ = false;
-    focus_->set_focus(false);
 }
 
 void OXATabSettings::check_services() {
@@ -106,7 +100,6 @@ void OXATabSettings::show_pages(const ServiceState &answered) {
     }
     discovering_->hide();
     pages_->show();
-    focus_->set_focus(focused_);
 }
 
 } // namespace oxa

@@ -12,7 +12,7 @@ public:
     explicit OXATabSettings(const BoardContext &board);
 
     void tab_on_focus() override;
-    void tab_off_focus() override;
+    void tab_off_focus() override { focus_->set_focus(false); }
 
 private:
     void check_services();
@@ -21,7 +21,6 @@ private:
     QLabel *const discovering_;
     QTabWidget *const pages_;
     FocusRouter *const focus_;
-    bool focused_ = false;
     bool checking_ = false;
 };
 
