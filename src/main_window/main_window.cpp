@@ -55,8 +55,7 @@ template <class Window> Window *MainWindow::open_tool_window(const ToolFactory<W
 }
 
 MainWindow::MainWindow(const ServerAccess &server)
-    : make_flashing_window_(server.make_flashing_window),
-      update_search_(server.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
+    : update_search_(server.make_update_search([this](const auto &result) { fw_versions_fetched(result); })),
       tab_widget_(new LongTabWidget),
       setup_page_(new SetupPage(get_host_infos(HOST_INFO_COUNT))) {
     setWindowTitle("Quorb Viewer " + get_quorbv_full_version());
@@ -141,7 +140,7 @@ void MainWindow::follow_devices() {
         QWidget *button = any_update ? updates : nullptr;
         if (bar->tabButton(setup, QTabBar::RightSide) != button) // setting the same one again would hide it
             bar->setTabButton(setup, QTabBar::RightSide, button);
-        if (auto *flashing = find_tool_window<FlashingWindow>(); flashing && flashing->isVisible())
+        if (auto *flashing = find_tool_window<UpdatesWindow>(); flashing && flashing->isVisible())
             flashing->refresh();
     });
 }
@@ -235,30 +234,30 @@ void MainWindow::count_session_losts(int count) {
     setup_page_->show_session_losts(count);
 }
 
-FlashingWindow *MainWindow::open_flashing_window() {
-    return open_tool_window<FlashingWindow>([this](QWidget *parent) {
-        FlashingWindow *window = make_flashing_window_(parent, *update_search_);
-        connect(window, &FlashingWindow::flashing, device_tabs_, &DeviceTabs::hold);
+UpdatesWindow *MainWindow::open_updates_window() {
+    return open_tool_window<UpdatesWindow>([this](QWidget *parent) {
+        auto *window = new UpdatesWindow(parent, *update_search_);
+        connect(window, &UpdatesWindow::flashing, device_tabs_, &DeviceTabs::hold);
         // Without a connection, the device would be left half-written.
-        connect(window, &FlashingWindow::flashing, &disconnecting_, &QTimer::stop);
+        connect(window, &UpdatesWindow::flashing, &disconnecting_, &QTimer::stop);
         return window;
     });
 }
 
 void MainWindow::show_updates() {
-    open_flashing_window()->show_updates();
+    open_updates_window()->show_updates();
 }
 
 void MainWindow::show_quorb_update(const QString &url_part) {
-    open_flashing_window()->show_quorb_update(url_part);
+    open_updates_window()->show_quorb_update(url_part);
 }
 
 void MainWindow::show_quorblet_update(const QString &parent_uid, const QString &port) {
-    open_flashing_window()->show_quorblet_update(parent_uid, port);
+    open_updates_window()->show_quorblet_update(parent_uid, port);
 }
 
 void MainWindow::show_extension_update(const QString &master_uid) {
-    open_flashing_window()->show_extension_update(master_uid);
+    open_updates_window()->show_extension_update(master_uid);
 }
 
 void MainWindow::show_oxa_quorb_update() {
@@ -277,7 +276,7 @@ void MainWindow::fw_versions_fetched(const UpdateSearch::Result &result) {
         show_search_error(std::get<int>(result));
         inventory().reset_latest_fws();
     }
-    if (auto *flashing = find_tool_window<FlashingWindow>())
+    if (auto *flashing = find_tool_window<UpdatesWindow>())
         flashing->fw_versions_fetched(result);
 }
 
@@ -370,7 +369,7 @@ void MainWindow::shut_down() {
     }
     if (auto *logger = find_tool_window<SetupDialog>())
         logger->stop_logging();
-    if (auto *flashing = find_tool_window<FlashingWindow>())
+    if (auto *flashing = find_tool_window<UpdatesWindow>())
         flashing->finish_flashing();
     if (connection_.state() == Connection::State::connected)
         finish_clean_ups(CLEAN_UP_LIMIT); // e.g. of an upload, which removes its files

@@ -18,12 +18,10 @@ class SetupPage;
 
 template <class Window> using ToolFactory = std::function<Window *(QWidget *parent)>;
 
-// Factories for the objects that access the manufacturer's server. Tests pass their own.
+// Makes the object that looks for updates on the manufacturer's server. Tests pass their own.
 struct ServerAccess {
     std::function<std::unique_ptr<UpdateSearch>(std::function<void(const UpdateSearch::Result &)>)> make_update_search =
         [](auto fetched) { return std::make_unique<LatestFWVersionFetcher>(std::move(fetched)); };
-    std::function<FlashingWindow *(QWidget *parent, UpdateSearch &search)> make_flashing_window =
-        [](QWidget *parent, UpdateSearch &search) { return new UpdatesWindow(parent, search); };
 };
 
 class MainWindow final : public QMainWindow, public MainWindowServices {
@@ -73,10 +71,9 @@ private:
     template <class Window> Window *find_tool_window() const;
     template <class Window>
     Window *open_tool_window(const ToolFactory<Window> &make = [](QWidget *parent) { return new Window(parent); });
-    FlashingWindow *open_flashing_window();
+    UpdatesWindow *open_updates_window();
     void show_updates();
 
-    const decltype(ServerAccess::make_flashing_window) make_flashing_window_;
     const std::unique_ptr<UpdateSearch> update_search_;
     Connection connection_;
     LongTabWidget *const tab_widget_;

@@ -227,7 +227,7 @@ TEST_F(UpdatesWindowTest, ReportsAFailedSearchAndStillFlashesFiles) {
 
 TEST_F(UpdatesWindowTest, KeepsWhatTheUserHasChosen) {
     open_module("c");
-    const auto refresh = [this] { window->findChild<FlashingWindow *>()->refresh(); };
+    const auto refresh = [this] { window->findChild<UpdatesWindow *>()->refresh(); };
     choose("combo_quorblet_plugin_version", "2.4.10");
     refresh();
     EXPECT_EQ(shown("combo_quorblet_plugin_version"), "2.4.10");

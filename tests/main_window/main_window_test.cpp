@@ -17,23 +17,7 @@
 #include "plugin_system/plugin_base.h"
 #include "widgets/wheel_filter.h"
 
-using testing::ElementsAre;
-
 namespace {
-
-struct FakeFlashingWindow final : FlashingWindow {
-    using FlashingWindow::FlashingWindow;
-    void fw_versions_fetched(const UpdateSearch::Result &) override { calls.append("fetched"); }
-    void show_updates() override { calls.append("updates"); }
-    void show_quorb_update(const QString &url_part) override { calls.append(url_part); }
-    void show_quorblet_update(const QString &parent, const QString &port) override { calls.append(parent + port); }
-    void show_extension_update(const QString &master) override { calls.append(master); }
-    void finish_flashing() override {}
-    void refresh() override { calls.append("refresh"); }
-    void set_ipcon_available(bool available) override { calls.append(available ? "available" : "not available"); }
-
-    QStringList calls;
-};
 
 struct WatchedSearch final : FakeSearch {
     explicit WatchedSearch(bool &running) : running(running) {}
@@ -52,16 +36,12 @@ LatestFirmwares latest_dual_button(const Version &version) {
 class MainWindowTest : public WindowTest {
 protected:
     ServerAccess fake_server() {
-        return {.make_update_search =
-                    [this](auto deliver) {
-                        search_found = deliver;
-                        return std::make_unique<WatchedSearch>(searching);
-                    },
-                .make_flashing_window = [this](QWidget *parent,
-                                               UpdateSearch &) { return flashing = new FakeFlashingWindow(parent); }};
+        return {.make_update_search = [this](auto deliver) {
+            search_found = deliver;
+            return std::make_unique<WatchedSearch>(searching);
+        }};
     }
 
-    FakeFlashingWindow *flashing = nullptr;
     std::function<void(const UpdateSearch::Result &)> search_found;
     bool searching = false;
 };
@@ -78,10 +58,13 @@ TEST_F(MainWindowTest, MarksUpdates) {
     window->findChild<DeviceTree *>()->update_tree_view();
     EXPECT_TRUE(find<QWidget>("button_updates_available")->isVisible());
     click("button_updates_available");
-    EXPECT_THAT(flashing->calls, ElementsAre("available", "updates"));
+    const auto *updates = window->findChild<UpdatesWindow *>();
+    const auto *pages = updates->findChild<QTabWidget *>("tab_widget");
+    EXPECT_EQ(pages->tabText(pages->currentIndex()), "Updates");
     window->show_plugin("xyz");
     click("button_update");
-    EXPECT_THAT(flashing->calls.mid(2), ElementsAre("refresh", "available", "6abcb"));
+    EXPECT_EQ(pages->tabText(pages->currentIndex()), "Quorblet");
+    EXPECT_EQ(updates->findChild<QLineEdit *>("edit_uid")->text(), "xyz");
 
     search_found(6);
     EXPECT_SOON(status() ==

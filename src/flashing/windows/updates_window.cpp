@@ -8,7 +8,7 @@
 #include "flashing/windows/updates_page.h"
 
 UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
-    : FlashingWindow(parent),
+    : ToolWindow(parent),
       tab_widget_(new QTabWidget),
       updates_(new UpdatesPage(tasks_, search)),
       quorb_(new QuorbPage(tasks_)),
@@ -37,7 +37,7 @@ UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
         else if (tab_widget_->currentWidget() == extension_)
             extension_->choose_firmware();
     });
-    connect(&tasks_, &FlashTasks::running, this, &FlashingWindow::flashing);
+    connect(&tasks_, &FlashTasks::running, this, &UpdatesWindow::flashing);
     refresh();
 }
 
