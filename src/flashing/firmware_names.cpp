@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include <QRegularExpression>
 #include <QStringList>
 
 namespace {
@@ -22,46 +23,10 @@ QString in_words(const QString &name) {
     return words.join(' ');
 }
 
-// In names that match, all occurrences of the abbreviation are written in capitals.
-struct Abbreviation {
-    bool (*matches)(const QString &name, const QString &text);
-    const char *text;
-    const char *written;
-};
-
-bool starts(const QString &name, const QString &text) {
-    return name.startsWith(text);
-}
-bool ends(const QString &name, const QString &text) {
-    return name.endsWith(text);
-}
-bool contains(const QString &name, const QString &text) {
-    return name.contains(text);
-}
-
-// Only the first that matches counts.
-const Abbreviation ABBREVIATIONS[] = {
-    {starts, "lcd_", "LCD_"},
-    {starts, "io", "IO-"},
-    {ends, "_ir", "_IR"},
-    {contains, "_ir_", "_IR_"},
-    {ends, "_us", "_US"},
-    {contains, "_us_", "_US_"},
-    {starts, "led_", "LED_"},
-    {starts, "oled_", "OLED_"},
-    {starts, "uv_", "UV_"},
-    {starts, "rgb_led_", "RGB_LED_"},
-    {starts, "rgb_", "RGB_"},
-    {starts, "midi_", "MIDI_"},
-    {starts, "co2_", "CO2_"},
-    {starts, "hat_", "HAT_"},
-    {starts, "xmc1400_", "XMC1400_"},
-    {ends, "_dc", "_DC"},
-    {ends, "_ptc", "_PTC"},
-    {starts, "imu_", "IMU_"},
-    {starts, "evse_", "EVSE_"},
-    {contains, "_ac_", "_AC_"},
-};
+// Patterns for abbreviations in names. Only the first that matches counts.
+const char *const ABBREVIATIONS[] = {"^lcd_",     "^io",  "_ir$",      "_ir_",  "_us$",   "_us_",  "^led_",
+                                     "^oled_",    "^uv_", "^rgb_led_", "^rgb_", "^midi_", "^co2_", "^hat_",
+                                     "^xmc1400_", "_dc$", "_ptc$",     "^imu_", "^evse_", "_ac_"};
 
 } // namespace
 
@@ -84,15 +49,17 @@ QString get_quorblet_plugin_name(const QString &url_part) {
     if (IN_CAPITALS.contains(name))
         return in_words(name.toUpper());
 
-    for (const Abbreviation &abbreviation : ABBREVIATIONS) {
-        if (!abbreviation.matches(name, abbreviation.text))
+    for (const QString pattern : ABBREVIATIONS) {
+        if (!name.contains(QRegularExpression(pattern)))
             continue;
         if (name.startsWith("lcd_20x4_"))
             name.replace("_v11", "_1.1").replace("_v12", "_1.2");
-        name.replace(abbreviation.text, abbreviation.written);
+        const QString abbreviation = QString(pattern).remove('^').remove('$');
+        name.replace(abbreviation, abbreviation.toUpper());
         break;
     }
     return in_words(name)
+        .replace("IO", "IO-")
         .replace("Voltage Current", "Voltage/Current")
         .replace("Nfc Rfid", "NFC/RFID")
         .replace("0 20ma", "0-20mA")
