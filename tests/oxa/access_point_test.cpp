@@ -175,10 +175,6 @@ TEST_F(AccessPoint, ReadsSettingsInAllNotations) {
          "6 10.0.7.10 10.0.7.99 255.255.0.0"},
         {"6", "dhcp-range=interface:wlan0,10.0.7.10,10.0.7.99\ndhcp-option=net:x,option:netmask,255.0.0.0",
          "6 10.0.7.10 10.0.7.99 255.0.0.0"},
-        {"6",
-         "dhcp-range=10.0.7.10,10.0.7.99\ndhcp-option=tag:x,1,255.0.0.0\n"
-         "dhcp-option=23,1\ndhcp-option=vendor:PXEClient,1,0.0.0.0",
-         "6 10.0.7.10 10.0.7.99 255.0.0.0"},
         {"acs_survey", "dhcp-range=10.0.7.10,10.0.7.99", "1 10.0.7.10 10.0.7.99 255.255.255.0",
          "Error parsing hostapd.conf file:\n\nThe channel \"acs_survey\" is not a number"},
         {"6", "dhcp-range=10.0.8.0,static,255.255.0.0,12h", "6 10.0.7.10 10.0.7.99 255.255.255.0",

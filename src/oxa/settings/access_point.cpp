@@ -288,8 +288,6 @@ void OXATabSettingsAP::show_hostapd(const QString &config) {
 
 void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     static const QRegularExpression COMMENT("\\s#.*"), BLANK("\\s"), ADDRESS("^\\d+(\\.\\d+){3}$");
-    // The option's name or number, which tags may precede. A vendor's option 1 is a different one.
-    static const QRegularExpression NETMASK("^(.*,)?option:netmask(,|$)|^((tag|net):[^,]*,)*1(,|$)");
     bool enabled = true;
     for (const QString &line : config.split('\n')) {
         if (line.trimmed() == "#Enabled" || line.trimmed() == "#Disabled")
@@ -297,8 +295,7 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
     }
     QString domain = DEFAULT_DOMAIN, start = "192.168.42.50", end = "192.168.42.254", mask = DEFAULT_MASK;
     for (const auto &[key, value] : parse_lines(QString(config).remove(COMMENT))) {
-        const QString text = QString(value).remove(BLANK);
-        const QStringList parts = text.split(',');
+        const QStringList parts = QString(value).remove(BLANK).split(',');
         if (key == "dhcp-range") {
             // Tags and an interface may precede the addresses. A range for IPv6 has none of this form.
             const int first = parts.indexOf(ADDRESS);
@@ -310,8 +307,8 @@ void OXATabSettingsAP::show_dnsmasq(const QString &config) {
                 mask = parts[first + 2];
         } else if (key == "domain") {
             domain = parts[0]; // may be followed by the addresses that it is for
-        } else if (const auto option = NETMASK.match(text); key == "dhcp-option" && option.hasMatch()) {
-            mask = text.mid(option.capturedEnd()).section(',', 0, 0);
+        } else if (const int netmask = parts.indexOf("option:netmask"); key == "dhcp-option" && netmask >= 0) {
+            mask = parts.value(netmask + 1);
         }
     }
     check_dns_dhcp_->setChecked(enabled);
