@@ -1,7 +1,6 @@
 #include "widgets/controls.h"
 
 #include <algorithm>
-#include <optional>
 #include <stdexcept>
 
 #include <QAbstractItemView>
@@ -14,16 +13,9 @@
 
 namespace {
 
-template <class W, class F> void change(W *control, bool writes_back, F &&f) {
-    std::optional<QSignalBlocker> silence;
-    if (!writes_back)
-        silence.emplace(control);
-    f();
-}
-
-template <class W, class T> void fill_range(W *control, T value, Echo echo) {
-    const T shown = std::clamp(value, T(control->minimum()), T(control->maximum()));
-    change(control, echo == Echo::on_change && shown == value, [&] { control->setValue(shown); });
+template <class W> void fill_range(W *control, qint64 value) {
+    const QSignalBlocker silence(control);
+    control->setValue(int(std::clamp<qint64>(value, control->minimum(), control->maximum())));
 }
 
 const char *prefix(const QWidget *widget) {
@@ -62,25 +54,22 @@ QString snake_case(const QString &text) {
 
 } // namespace
 
-void fill(QComboBox *combo, qint64 data, Echo echo) {
-    const int index = combo->findData(data);
-    change(combo, echo == Echo::on_change && index >= 0, [&] { combo->setCurrentIndex(index); });
+void fill(QComboBox *combo, qint64 data) {
+    const QSignalBlocker silence(combo);
+    combo->setCurrentIndex(combo->findData(data));
 }
 
-void fill(QSpinBox *spin, qint64 value, Echo echo) {
-    fill_range(spin, value, echo);
+void fill(QSpinBox *spin, qint64 value) {
+    fill_range(spin, value);
 }
 
-void fill(QDoubleSpinBox *spin, double value, Echo echo) {
-    fill_range(spin, value, echo);
+void fill(QSlider *slider, qint64 value) {
+    fill_range(slider, value);
 }
 
-void fill(QSlider *slider, qint64 value, Echo echo) {
-    fill_range(slider, value, echo);
-}
-
-void fill(QAbstractButton *check, bool checked, Echo echo) {
-    change(check, echo == Echo::on_change, [&] { check->setChecked(checked); });
+void fill(QAbstractButton *check, bool checked) {
+    const QSignalBlocker silence(check);
+    check->setChecked(checked);
 }
 
 QString control_name(const QWidget *widget, const QString &text) {

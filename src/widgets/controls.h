@@ -2,21 +2,16 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QFormLayout>
 #include <QSlider>
 #include <QSpinBox>
 
-// Whether fill() triggers the control's change handler, which writes the value back to the device.
-enum class Echo { silent, on_change };
-
-// Show a value from the device. A combo box selects the item with this data. A value that the control can't show is
-// never written back: a combo box then selects nothing, a spin box or slider shows the nearest value.
-void fill(QComboBox *combo, qint64 data, Echo echo);
-void fill(QSpinBox *spin, qint64 value, Echo echo);
-void fill(QDoubleSpinBox *spin, double value, Echo echo);
-void fill(QSlider *slider, qint64 value, Echo echo);
-void fill(QAbstractButton *check, bool checked, Echo echo);
+// Show a value without emitting the control's signals. A combo box selects the item with this data, or nothing if there
+// is none. A spin box or slider shows the nearest value in its range.
+void fill(QComboBox *combo, qint64 data);
+void fill(QSpinBox *spin, qint64 value);
+void fill(QSlider *slider, qint64 value);
+void fill(QAbstractButton *check, bool checked);
 
 // Returns "combo_wire_type" for a combo box and the text "Wire Type:".
 QString control_name(const QWidget *widget, const QString &text);

@@ -216,7 +216,7 @@ void PlotWidget::add_y_scale_sibling(PlotWidget *other) {
 }
 
 void PlotWidget::set_moving_average_value(int length) {
-    fill(moving_average_, length, Echo::silent);
+    fill(moving_average_, length);
 }
 
 int PlotWidget::get_moving_average_value() const {

@@ -35,11 +35,11 @@ void SliderSpin::set_label(const QString &text) {
     named(spin_, lines.first())->setAccessibleName(lines.join(' '));
 }
 
-void fill(SliderSpin *control, qint64 value, Echo echo) {
+void fill(SliderSpin *control, qint64 value) {
     if (is_typed(control->spin()))
         return;
-    fill(control->spin(), value, Echo::silent);
-    fill(control->slider(), value, echo); // reports the change for both
+    fill(control->spin(), value);
+    fill(control->slider(), value);
 }
 
 SliderSpinColumn::SliderSpinColumn(const QString &title, const SliderSpinOptions &options, QWidget *parent)

@@ -39,7 +39,7 @@ private:
     QSpinBox *spin_;
 };
 
-void fill(SliderSpin *control, qint64 value, Echo echo); // ignored while the user is typing
+void fill(SliderSpin *control, qint64 value); // ignored while the user is typing
 
 // A vertical slider between a centred title and the spin box. Several of them can stand side by side:
 //

@@ -47,8 +47,8 @@ SliderSpinSyncer::SliderSpinSyncer(QSlider *slider, QSpinBox *spin, std::functio
 }
 
 void SliderSpinSyncer::set_value(int value) {
-    fill(slider_, value, Echo::silent);
-    fill(spin_, value, Echo::silent);
+    fill(slider_, value);
+    fill(spin_, value);
     last_spin_value_ = spin_->value();
 }
 

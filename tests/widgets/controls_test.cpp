@@ -8,37 +8,29 @@
 #include <QSignalSpy>
 #include <QTreeWidget>
 
-TEST(Controls, FillingCallsTheChangeHandlerOnlyIfWantedAndForValidValues) {
+TEST(Controls, FillingDoesNotCallTheChangeHandler) {
     QComboBox combo;
     combo.addItem("2 wire", 4);
     combo.addItem("3 wire", 5);
     QSignalSpy combo_changed(&combo, qOverload<int>(&QComboBox::currentIndexChanged));
-    fill(&combo, 5, Echo::silent);
+    fill(&combo, 5);
     EXPECT_EQ(combo.currentIndex(), 1);
-    EXPECT_EQ(combo_changed.count(), 0);
-    fill(&combo, 4, Echo::on_change);
-    EXPECT_EQ(combo.currentIndex(), 0);
-    EXPECT_EQ(combo_changed.count(), 1);
-    fill(&combo, 77, Echo::on_change);
+    fill(&combo, 77);
     EXPECT_EQ(combo.currentIndex(), -1);
-    EXPECT_EQ(combo_changed.count(), 1);
+    EXPECT_EQ(combo_changed.count(), 0);
 
     QSpinBox spin;
     spin.setRange(1, 40);
     QSignalSpy spin_changed(&spin, qOverload<int>(&QSpinBox::valueChanged));
-    fill(&spin, 4'000'000'000, Echo::on_change);
+    fill(&spin, 4'000'000'000);
     EXPECT_EQ(spin.value(), 40);
     EXPECT_EQ(spin_changed.count(), 0);
-    fill(&spin, 7, Echo::on_change);
-    EXPECT_EQ(spin_changed.count(), 1);
 
     QCheckBox check;
     QSignalSpy toggled(&check, &QCheckBox::toggled);
-    fill(&check, true, Echo::silent);
+    fill(&check, true);
     EXPECT_TRUE(check.isChecked());
     EXPECT_EQ(toggled.count(), 0);
-    fill(&check, false, Echo::on_change);
-    EXPECT_EQ(toggled.count(), 1);
 }
 
 TEST(Controls, AreNamedByTheirKindAndText) {

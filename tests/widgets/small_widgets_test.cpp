@@ -258,7 +258,7 @@ TEST(SliderSpinSyncer, LeavingAnUnchangedFieldReportsNothingButEnterRepeatsItsVa
     EXPECT_EQ(reported, (std::vector{5, 6}));
 }
 
-TEST(SliderSpin, IsNamedByItsTitleAndFilledWithOrWithoutAReport) {
+TEST(SliderSpin, IsNamedByItsTitleAndFilledWithoutAReport) {
     QWidget form;
     const struct {
         SliderSpin *control;
@@ -276,20 +276,16 @@ TEST(SliderSpin, IsNamedByItsTitleAndFilledWithOrWithoutAReport) {
 
         std::vector<int> reported;
         QObject::connect(control, &SliderSpin::value_changed, [&](int value) { reported.push_back(value); });
-        fill(control, 500, Echo::silent);
-        EXPECT_EQ(reported, std::vector<int>());
-        fill(control, 500, Echo::on_change);
-        EXPECT_EQ(reported, std::vector<int>());
-        fill(control, -600, Echo::on_change);
-        EXPECT_EQ(reported, std::vector{-600});
-        fill(control, 9001, Echo::on_change); // out of range
+        fill(control, 500);
+        EXPECT_EQ(control->value(), 500);
+        fill(control, 9001); // out of range
         EXPECT_EQ(control->value(), 9000);
-        EXPECT_EQ(reported, std::vector{-600});
+        EXPECT_EQ(reported, std::vector<int>());
 
         control->set_range(10'000, 20'000);
         EXPECT_EQ(slider->value(), 10'000);
         EXPECT_EQ(control->value(), 10'000);
-        EXPECT_EQ(reported, (std::vector{-600, 10'000}));
+        EXPECT_EQ(reported, std::vector{10'000});
     }
 }
 

@@ -64,7 +64,7 @@ EventView::EventView()
         const QString name = QString::fromStdString(EventLogger::level_name(level));
         combo_level->addItem(name.left(1) + name.mid(1).toLower(), level);
     }
-    fill(combo_level, EventLogger::INFO, Echo::silent);
+    fill(combo_level, EventLogger::INFO);
     connect(combo_level, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [logger, combo_level] { logger->level = EventLogger::Level(combo_level->currentData().toInt()); });
 

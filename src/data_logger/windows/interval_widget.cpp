@@ -41,7 +41,7 @@ void IntervalWidget::set_interval(double seconds) {
     if (seconds > 0)
         milliseconds = std::max(milliseconds, 1.0); // 0 would disable sampling
     const bool whole = std::fmod(milliseconds, 1000) == 0 || milliseconds > limit;
-    fill(combo_unit_, whole ? SECONDS : MILLISECONDS, Echo::silent);
+    fill(combo_unit_, whole ? SECONDS : MILLISECONDS);
     spin_interval_->setValue(int(std::min(whole ? milliseconds / 1000 : milliseconds, limit)));
 }
 

@@ -2,12 +2,12 @@
 
 #include "plugin_system/parts/info_bar_setting.h"
 
-void add_status_led(PluginBase &tab, const MainBoardDevice &board, Echo echo) {
+void add_status_led(PluginBase &tab, const MainBoardDevice &board, WriteBack write_back) {
     auto *action = new QAction("Status LED", &tab);
     action->setCheckable(true);
     const auto led = std::make_shared<InfoBarSetting>(tab);
     // toggled() is also emitted when the answer is shown, triggered() only when the user selects the action.
-    QObject::connect(action, echo == Echo::on_change ? &QAction::toggled : &QAction::triggered, &tab,
+    QObject::connect(action, write_back == WriteBack::changed ? &QAction::toggled : &QAction::triggered, &tab,
                      [led, board](bool enable) {
                          led->write([=] { enable ? board.enable_status_led() : board.disable_status_led(); });
                      });

@@ -8,7 +8,7 @@ namespace dc {
 static void build(DcDrivePanel &panel, const QuorbDC &device) {
     PluginBase &tab = panel.tab;
     if (tab.firmware_version() >= Version{2, 3, 1})
-        add_status_led(tab, device, Echo::silent);
+        add_status_led(tab, device, WriteBack::never);
     add_reset(tab, device);
 
     const auto volts = [](int millivolts) { return supply_text(millivolts, 'V'); };

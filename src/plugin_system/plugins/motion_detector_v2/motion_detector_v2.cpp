@@ -58,7 +58,7 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
     indicator->follow([=](const Indicator &leds) {
         for (QWidget *shortcut : shortcuts)
             forbid(shortcut, indicator, false);
-        fill(all, (leds.top_left + leds.top_right + leds.bottom) / 3, Echo::silent);
+        fill(all, (leds.top_left + leds.top_right + leds.bottom) / 3);
         swatches[0]->set_color(QColor(0, 0, leds.top_left));
         swatches[1]->set_color(QColor(0, 0, leds.top_right));
         swatches[2]->set_color(QColor(0, 0, leds.bottom));

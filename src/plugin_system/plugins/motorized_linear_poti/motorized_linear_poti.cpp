@@ -39,7 +39,7 @@ static void build(MeasuringPanel &panel, const Dev &device) {
     target->setEnabled(false);
     motor->follow([=](const MotorPosition &motor) {
         target->setEnabled(true);
-        fill(target, motor.position, Echo::silent);
+        fill(target, motor.position);
         label->setText(title + " " + QString::number(motor.position));
     });
     QObject::connect(target, &QSlider::valueChanged, motor, [motor](int position) {

@@ -125,7 +125,7 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     }
     column->addStretch();
 
-    fill(mode_, -1, Echo::silent);
+    fill(mode_, -1);
     connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int mode) { set_mode(mode); });
     connect(initialize_, &QPushButton::clicked, this, &NFC::initialize);
     on_callback(device.CALLBACK_CARDEMU_STATE_CHANGED,
@@ -137,7 +137,7 @@ NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
 }
 
 void NFC::start() {
-    fill(mode_, -1, Echo::silent);
+    fill(mode_, -1);
     status_->setText("-");
     initial_status_.ask([device = device] { return read_status(device); },
                         [this](const ModuleStatus &status) { take_over(status); });
@@ -152,10 +152,10 @@ void NFC::stop() {
 void NFC::take_over(const ModuleStatus &status) {
     if (status.mode == device.MODE_OFF) {
         const int mode = has_simple_mode() ? device.MODE_SIMPLE : device.MODE_READER;
-        fill(mode_, mode, Echo::silent);
+        fill(mode_, mode);
         return set_mode(mode, OnFailure::count);
     }
-    fill(mode_, status.mode, Echo::silent);
+    fill(mode_, status.mode);
     show_mode(status);
     simple_mode_->set_polling(status.mode == device.MODE_SIMPLE);
     // The module may have become idle while the connection was lost, and the tab has missed the callback.
@@ -203,7 +203,7 @@ void NFC::initialize() {
 void NFC::state_changed(const ModuleStatus &status) {
     if (initial_status_.is_pending()) { // the pending answer is stale
         initial_status_.drop();
-        fill(mode_, status.mode, Echo::silent);
+        fill(mode_, status.mode);
         show_mode(status);
     }
     if (status.mode != shown_mode_)

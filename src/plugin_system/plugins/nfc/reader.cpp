@@ -133,7 +133,7 @@ int Reader::page_size() const {
 }
 
 void Reader::restart() {
-    fill(tag_type_, device_.TAG_TYPE_MIFARE_CLASSIC, Echo::silent);
+    fill(tag_type_, device_.TAG_TYPE_MIFARE_CLASSIC);
     show_tag_type();
 }
 

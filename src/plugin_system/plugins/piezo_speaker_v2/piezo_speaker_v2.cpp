@@ -24,11 +24,11 @@ static void keep_in_order(SliderSpin *start, SliderSpin *end) {
         frequency->spin()->setKeyboardTracking(false); // a half-typed number must not move the other one
     QObject::connect(start, &SliderSpin::value_changed, end, [end](int value) {
         if (value >= end->value())
-            fill(end, value + 1, Echo::silent);
+            fill(end, value + 1);
     });
     QObject::connect(end, &SliderSpin::value_changed, start, [start](int value) {
         if (value <= start->value())
-            fill(start, value - 1, Echo::silent);
+            fill(start, value - 1);
     });
 }
 

@@ -65,7 +65,7 @@ QSpinBox *SocketForm::add_code(const QString &title, const QStringList &bits) {
 
     connect(code, qOverload<int>(&QSpinBox::valueChanged), this, [switches](int value) {
         for (size_t i = 0; i < switches.size(); ++i)
-            fill(switches[i], value >> i & 1, Echo::silent);
+            fill(switches[i], value >> i & 1);
     });
     for (size_t i = 0; i < switches.size(); ++i)
         connect(switches[i], &QCheckBox::toggled, code, [=] { code->setValue(code->value() ^ 1 << i); });

@@ -101,14 +101,16 @@ private:
     }
 
     void show_configuration(const Dev::RemoteConfiguration &configuration) {
-        fill(minimum_repeats_, configuration.minimum_repeats, Echo::silent);
-        fill(type_, configuration.remote_type, Echo::on_change);
+        fill(minimum_repeats_, configuration.minimum_repeats);
+        type_->setCurrentIndex(type_->findData(configuration.remote_type)); // if it changes, it is written back
         configured_ = true;
         type_->setEnabled(true);
         minimum_repeats_->setEnabled(true);
     }
 
     void write_type(int type) {
+        if (type < 0)
+            return; // the module has a type that this program doesn't know
         tab_.queue(
             [device = device_, type] {
                 const auto configuration = device.get_remote_configuration();

@@ -87,9 +87,9 @@ void RGBLEDPanel::show(const Color &led) {
     if (color.rgb() == get_hsl().rgb())
         return; // keeps the user's values: other ones may give the same colour
     if (color.hslHue() >= 0)
-        fill(hue_, color.hslHue(), Echo::silent);
-    fill(saturation_, color.hslSaturation(), Echo::silent);
-    fill(lightness_, color.lightness(), Echo::silent);
+        fill(hue_, color.hslHue());
+    fill(saturation_, color.hslSaturation());
+    fill(lightness_, color.lightness());
 }
 
 } // namespace rgb_led

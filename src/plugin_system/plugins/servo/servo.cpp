@@ -120,7 +120,7 @@ void add_demo(ServoPanel &panel, const QuorbServo &device) {
 
 void build(ServoPanel &panel, const QuorbServo &device) {
     if (panel.tab.firmware_version() >= Version{2, 3, 1})
-        add_status_led(panel.tab, device, Echo::silent);
+        add_status_led(panel.tab, device, WriteBack::never);
     add_reset(panel.tab, device);
     add_settings(panel, device);
     add_status(panel, device);
