@@ -121,9 +121,8 @@ public:
 
     // Polls a value on a dedicated thread while the tab is started.
     template <class G, class R> CallbackEmulator *poll(G getter, R on_result, int period_ms);
-    // Like poll(), but in the tab's queue, for values that change slowly. Skips reads while the last one is pending.
-    template <class G, class R, class E = Ignore>
-    void read_every(int period_ms, G getter, R on_result, E on_error = {});
+    // Like poll(), but in the tab's queue, for values that change slowly. The pause begins after the answer.
+    template <class G, class R, class E = Ignore> void read_every(int pause_ms, G getter, R on_result, E on_error = {});
     void handle_failure(const Failure &failure, OnFailure policy = OnFailure::count);
     // Registers a handler for a callback of the device. The handler runs in the GUI thread.
     template <class... Values>
@@ -237,36 +236,29 @@ template <class G, class R> CallbackEmulator *PluginBase::poll(G getter, R on_re
     return emulator;
 }
 
-template <class G, class R, class E> void PluginBase::read_every(int period_ms, G getter, R on_result, E on_error) {
-    auto *timer = new QTimer(this);
-    timer->setInterval(period_ms);
-    // One flag per run of the tab, so that stale answers of an earlier run have no effect.
-    auto outstanding = std::make_shared<std::shared_ptr<bool>>();
-    auto read = [this, getter = std::move(getter), on_result = std::move(on_result), on_error, outstanding] {
-        if (**outstanding)
-            return;
-        std::shared_ptr<bool> mine = *outstanding;
-        *mine = true;
-        read_for(
-            this, getter,
-            [this, mine, on_result](const auto &result) {
-                *mine = false;
-                if (is_started_)
+template <class G, class R, class E> void PluginBase::read_every(int pause_ms, G getter, R on_result, E on_error) {
+    connect(this, &PluginBase::started, this, [=, this] {
+        auto *pause = new QTimer(this);
+        pause->setSingleShot(true);
+        pause->setInterval(pause_ms);
+        const auto read = [=, this] {
+            read_for(
+                pause, getter,
+                [=](const auto &result) {
+                    pause->start();
                     on_result(result);
-            },
-            OnFailure::count,
-            [mine, on_error](const Failure &failure) mutable {
-                *mine = false;
-                call_with(on_error, failure);
-            });
-    };
-    connect(timer, &QTimer::timeout, this, read);
-    connect(this, &PluginBase::started, timer, [timer, outstanding, read] {
-        *outstanding = std::make_shared<bool>(false);
-        timer->start();
+                },
+                OnFailure::count,
+                [=](const Failure &failure) mutable {
+                    pause->start();
+                    call_with(on_error, failure);
+                });
+        };
+        connect(pause, &QTimer::timeout, this, read);
+        // Drops the pending read, or each quick restart of the tab would add one that is repeated.
+        connect(this, &PluginBase::stopped, pause, [pause] { delete pause; });
         read();
     });
-    connect(this, &PluginBase::stopped, timer, &QTimer::stop);
 }
 
 template <class... Values>

@@ -1,4 +1,5 @@
 #include <atomic>
+#include <semaphore>
 
 #include <gmock/gmock.h>
 
@@ -247,6 +248,29 @@ TEST(Tabs, RetryCallsThatTheyNeedOnlyAtTheStart) {
         bench.open("abc");
         EXPECT_TRUE(bench.wait_for([&] { return device.requests(function).size() == 2; }));
     }
+}
+
+TEST(Tabs, DropPendingReadsWhenTheyAreStopped) {
+    TabBench bench;
+    bench.simulator.plug<QuorbletDualButton>("abc");
+    PluginBase *tab = bench.add("abc");
+    std::atomic<int> reads = 0;
+    std::binary_semaphore answer(0);
+    const auto read = [&] {
+        if (++reads == 1)
+            answer.acquire();
+        return 0;
+    };
+    tab->read_every(3'600'000, read, Ignore{});
+    tab->start_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return reads == 1; }));
+    for (int i = 0; i < 3; ++i) {
+        tab->stop_plugin();
+        tab->start_plugin();
+    }
+    answer.release();
+    bench.finish_calls();
+    EXPECT_EQ(reads, 2);
 }
 
 TEST(COMCUPlugin, ResetRemovesTheTabFirst) {
