@@ -1,7 +1,5 @@
 #include "plugin_system/parts/settings.h"
 
-#include <numeric>
-
 #include <QLineEdit>
 #include <QScopedValueRollback>
 
@@ -177,13 +175,8 @@ void SettingsBase::fill_all(WriteBack write_back) {
             set_field(i, *value);
     }
 
-    std::vector<size_t> order = options_.fill_order;
-    if (order.empty()) {
-        order.resize(fields_.size());
-        std::iota(order.begin(), order.end(), 0);
-    }
     bool changed = false, moved = false;
-    for (size_t i : order) {
+    for (size_t i = 0; i < told.size(); ++i) {
         Field &field = fields_[i];
         set_field(i, told[i]);
         if (field.is_being_edited()) {

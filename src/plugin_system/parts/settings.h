@@ -34,8 +34,7 @@ struct SettingsOptions {
     WriteBack write_back = WriteBack::never;
     OnFailure on_failure = OnFailure::report;
     WriteWhen when = WriteWhen::edited;
-    std::vector<size_t> fill_order = {}; // matters for each_change only
-    bool keep_in_limits = false;         // clamps values to the limits of their controls, in the device, too
+    bool keep_in_limits = false; // clamps values to the limits of their controls, in the device, too
 };
 
 // Adds a control to a window, with a label before and a unit after it. Both may be empty. An empty Place is for

@@ -10,16 +10,22 @@ static void build(MeasuringPanel &panel, const QuorbletAccelerometer &device) {
                    [temperature](int value) { temperature->setText(QString("Temperature: %1°C").arg(value)); }, 1000);
 
     auto *led = panel.add_settings(led_access(device), {.write_back = WriteBack::changed});
+    auto *full_scale = choice({"2 g", "4 g", "6 g", "8 g", "16 g"});
+    auto *data_rate =
+        choice({"Off", "3.125 Hz", "6.25 Hz", "12.5 Hz", "25 Hz", "50 Hz", "100 Hz", "400 Hz", "800 Hz", "1600 Hz"});
+    auto *bandwidth = choice({"800 Hz", "400 Hz", "200 Hz", "50 Hz"});
+    panel.add_control({"Full Scale:", full_scale});
+    panel.add_control({"Data Rate:", data_rate});
+    panel.add_control({"Filter Bandwidth:", bandwidth});
+    // Filled, and therefore written back, in another order than they are placed.
     using Configuration = QuorbletAccelerometer::Configuration;
-    panel
-        .add_settings(
-            access(device, &QuorbletAccelerometer::get_configuration, &QuorbletAccelerometer::set_configuration),
-            {.write_back = WriteBack::each_change, .fill_order = {0, 2, 1}})
-        ->add("Full Scale:", &Configuration::full_scale, choice({"2 g", "4 g", "6 g", "8 g", "16 g"}))
-        ->add("Data Rate:", &Configuration::data_rate,
-              choice(
-                  {"Off", "3.125 Hz", "6.25 Hz", "12.5 Hz", "25 Hz", "50 Hz", "100 Hz", "400 Hz", "800 Hz", "1600 Hz"}))
-        ->add("Filter Bandwidth:", &Configuration::filter_bandwidth, choice({"800 Hz", "400 Hz", "200 Hz", "50 Hz"}));
+    (new SettingsGroup(
+         panel.tab,
+         access(device, &QuorbletAccelerometer::get_configuration, &QuorbletAccelerometer::set_configuration), {},
+         {.write_back = WriteBack::each_change}))
+        ->add({}, &Configuration::full_scale, full_scale)
+        ->add({}, &Configuration::filter_bandwidth, bandwidth)
+        ->add({}, &Configuration::data_rate, data_rate);
     led->add({}, flag("Enable LED"));
 }
 
