@@ -13,7 +13,7 @@
 #include <QWindow>
 
 #include "core/async_call.h"
-#include "core/background.h"
+#include "core/callback_emulator.h"
 #include "core/inventory.h"
 #include "core/job.h"
 #include "core/resources.h"
@@ -34,6 +34,13 @@ using namespace std::chrono_literals;
 
 static constexpr auto CLEAN_UP_LIMIT = 5s; // for jobs that clean up on a device before the disconnect
 static const QString SEARCH_ERROR = "fw_versions_fetched_error"; // ID of its status message
+
+// Runs queued calls, stops polling and jobs, and joins their threads. Disconnect first, or it waits for devices.
+static void end_background_work() {
+    async_stop_thread();
+    CallbackEmulator::join_all();
+    wait_for_jobs();
+}
 
 template <class Window> Window *MainWindow::find_tool_window() const {
     for (ToolWindow *known : tool_windows_) {
