@@ -19,17 +19,7 @@ IconButton::IconButton(const QIcon &normal_icon, const QIcon &hover_icon, QWidge
 
 void IconButton::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    (hover_ || hasFocus() ? hover_icon_ : normal_icon_).paint(&painter, rect());
-}
-
-void IconButton::enterEvent(QEvent *) {
-    hover_ = true;
-    update();
-}
-
-void IconButton::leaveEvent(QEvent *) {
-    hover_ = false;
-    update();
+    (underMouse() || hasFocus() ? hover_icon_ : normal_icon_).paint(&painter, rect());
 }
 
 void IconButton::mousePressEvent(QMouseEvent *event) {

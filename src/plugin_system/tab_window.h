@@ -26,14 +26,13 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-    void enterEvent(QEvent *event) override;
-    void leaveEvent(QEvent *event) override;
+    void enterEvent(QEvent *) override { update(); }
+    void leaveEvent(QEvent *) override { update(); } // Qt::WA_Hover ignores it while a list or menu is open
     void mousePressEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
     const QIcon normal_icon_, hover_icon_;
-    bool hover_ = false;
 };
 
 // Holds one device tab, docked in the main window or in a window of its own. Call tab() after creating it.
