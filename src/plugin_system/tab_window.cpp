@@ -92,7 +92,6 @@ void TabWindow::untab() {
         return;
     pre_untab_.run(*this, index);
 
-    tabbed_ = false;
     show_setup_page(); // stops the device tab if it was shown
     tab_widget_->removeTab(tab_widget_->indexOf(this));
 
@@ -120,7 +119,6 @@ void TabWindow::tab() {
         device_info_->plugin->stop_plugin();
 
     int index = tab_widget_->addTab(this, device_info_->name);
-    tabbed_ = true;
     toplevel_window_ = nullptr;
     tab_widget_->setTabToolTip(index, make_tool_tip(*device_info_));
 
@@ -141,9 +139,9 @@ void TabWindow::close_toplevel_window() {
 }
 
 void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<void()> clicked) {
-    if (!tabbed_)
-        return;
     const int index = tab_widget_->indexOf(this);
+    if (index < 0)
+        return;
     const QWidget *present = tab_widget_->tabBar()->tabButton(index, QTabBar::RightSide);
     if (present && present->toolTip() == tool_tip)
         return; // this is called at every change of the record
@@ -157,6 +155,6 @@ void TabWindow::show_update_tab_button(const QString &tool_tip, std::function<vo
 }
 
 void TabWindow::hide_update_tab_button() {
-    if (tabbed_)
-        tab_widget_->set_tab_button(tab_widget_->indexOf(this), QTabBar::RightSide, nullptr);
+    if (const int index = tab_widget_->indexOf(this); index >= 0)
+        tab_widget_->set_tab_button(index, QTabBar::RightSide, nullptr);
 }

@@ -79,7 +79,6 @@ private:
     const QPointer<LongTabWidget> tab_widget_;
     const std::shared_ptr<DeviceInfo> device_info_;
     QPointer<QWidget> toplevel_window_;
-    bool tabbed_ = false;
     CallbackTable<WindowCallback> pre_tab_, post_untab_;
     CallbackTable<TabCallback> post_tab_, pre_untab_;
 };
