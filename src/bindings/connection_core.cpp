@@ -409,15 +409,11 @@ void ConnectionCore::run_callbacks() {
 }
 
 void ConnectionCore::deliver(const Event &event) {
-    Lock lock(mutex_, std::defer_lock);
-    if (event.lost_link) {
+    if (event.lost_link)
         event.lost_link->close();
-        lock.lock();
+    Lock lock(mutex_);
+    if (event.lost_link)
         changed_.wait_for(lock, timing.pause, [this] { return ended_; });
-        lock.unlock();
-    }
-
-    lock.lock();
     std::shared_ptr<ReasonHandler> handler = reason_handlers_[size_t(event.callback_id)];
     lock.unlock();
     if (handler)
