@@ -49,7 +49,7 @@ public:
     // daemon closes the connection: see AuthenticationRefused. No other error indicates a wrong secret.
     void authenticate(const std::string &secret);
 
-    void set_auto_reconnect(bool auto_reconnect);
+    void set_auto_reconnect(bool auto_reconnect); // on by default
     bool get_auto_reconnect() const;
 
     // Time that devices have to answer, 2.5 seconds by default.

@@ -31,7 +31,6 @@ void Connection::connect_to(const HostInfo &host) {
     was_authenticated_ = false;
     failures_ = 0;
     set_state(State::connecting);
-    ipcon_.set_auto_reconnect(true); // now, since the connection may be lost before cb_connected() runs
     async_call(
         this, [this, host = host.host.toStdString(), port = host.port] { ipcon_.connect(host, port); }, Ignore(),
         [this](const Failure &failure) { connect_error(failure); });
