@@ -14,6 +14,7 @@
 
 #include "core/failure.h"
 #include "core/resources.h"
+#include "core/settings.h"
 #include "core/version.h"
 #include "main_window/save_with_stamp.h"
 #include "widgets/controls.h"
@@ -110,6 +111,8 @@ void ErrorReporter::closeEvent(QCloseEvent *event) {
 
 int show_error_report(int argc, char **argv) {
     QApplication application(argc, argv);
+    if (get_use_fusion_gui_style())
+        QApplication::setStyle("fusion");
     application.setQuitOnLastWindowClosed(false); // that would set the exit code to 0
     new WindowFilter(&application);
     install_clipboard_converter();

@@ -1,7 +1,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <optional>
-#include <vector>
 
 #include <QLibrary>
 #include <QPointer>
@@ -77,6 +76,8 @@ void end_properly(MainWindow &window) {
 
 int run(int &argc, char **argv) {
     QuorbViewer application(argc, argv);
+    if (get_use_fusion_gui_style())
+        QApplication::setStyle("fusion");
     install_clipboard_converter();
 
     QSplashScreen splash(load_pixmap("splash.png"), Qt::WindowStaysOnTopHint);
@@ -97,24 +98,17 @@ int start(int argc, char **argv) {
     install_log();
     survive_write_errors();
 
-    std::vector<char *> arguments(argv, argv + argc);
-    char style[] = "-style", fusion[] = "fusion";
-    if (get_use_fusion_gui_style())
-        arguments.insert(arguments.end(), {style, fusion});
-    const QStringList texts(arguments.begin() + 1, arguments.end());
-    argc = int(arguments.size());
-    arguments.push_back(nullptr);
-
     choose_attributes();
-    if (texts.contains("--error-report"))
-        return show_error_report(argc, arguments.data());
+    const QStringList arguments(argv + 1, argv + argc);
+    if (arguments.contains("--error-report"))
+        return show_error_report(argc, argv);
 
     std::optional<ExceptionReporter> reporter;
-    if (!texts.contains("--no-error-reporter"))
-        reporter.emplace(texts);
+    if (!arguments.contains("--no-error-reporter"))
+        reporter.emplace(arguments);
     IPConnection::set_exception_hook(report_current_exception);
     try {
-        return run(argc, arguments.data());
+        return run(argc, argv);
     } catch (...) {
         if (!reporter)
             throw;
