@@ -158,11 +158,9 @@ public:
     void show_all(const ExceptionReporter::Window &window) {
         QSet<QString> ignored;
         while (const auto entry = next()) {
-            const auto &[exception, trace] = entry->failure;
-            const QString key = Failure{exception, trace.of_handler()}.report();
-            if (ignored.contains(key))
-                continue;
             const QString error = entry->failure.report() + '\n';
+            if (ignored.contains(error))
+                continue;
             const QString header = ::header(*entry, steady_clock::now() - start_);
             std::puts(qUtf8Printable(header));
             std::fflush(stdout);
@@ -179,7 +177,7 @@ public:
                 if (auto *application = QCoreApplication::instance())
                     deliver(application, [] { QCoreApplication::exit(1); });
             } else if (!(choice & SHOW_AGAIN)) {
-                ignored.insert(key);
+                ignored.insert(error);
             }
         }
     }

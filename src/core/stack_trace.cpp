@@ -1,6 +1,5 @@
 #include "core/stack_trace.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -111,16 +110,6 @@ StackTrace StackTrace::of_current_exception() noexcept {
     static_assert(sizeof current == sizeof exception, "an exception_ptr is the address of the exception");
     std::memcpy(&exception, &current, sizeof exception);
     return exception && exception == last_throw.exception ? last_throw.trace : here(1);
-}
-
-StackTrace StackTrace::of_handler() const {
-    const auto belongs_to_qt = [](std::uintptr_t address) {
-        Dl_info library;
-        return dladdr(reinterpret_cast<const void *>(address), &library) && std::strstr(library.dli_fname, "libQt");
-    };
-    StackTrace handler = *this;
-    handler.size_ = std::find_if(frames_.begin(), frames_.begin() + size_, belongs_to_qt) - frames_.begin();
-    return handler;
 }
 
 QString StackTrace::text() const {

@@ -16,9 +16,6 @@ public:
     // Returns where the exception that is being handled was thrown.
     static StackTrace of_current_exception() noexcept;
 
-    // Returns only the frames of the handler called by Qt, so that a click and a key press give the same trace.
-    StackTrace of_handler() const;
-
     QString text() const; // one line for each function, the innermost first
 
     // Writes text() without allocating heap memory, for a crashing process. Names stay mangled, see demangle_all().

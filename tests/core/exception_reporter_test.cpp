@@ -4,7 +4,6 @@
 
 #include <semaphore>
 
-#include <QPushButton>
 #include <QtTest>
 
 #include "core/version.h"
@@ -112,20 +111,6 @@ TEST_F(Reporter, SuppressedErrorsAreNotShownAgain) {
     }
     ASSERT_EQ(reports.size(), 2u);
     EXPECT_THAT(reports[1], HasSubstr("runtime_error: second"));
-}
-
-TEST_F(Reporter, RecognisesAnErrorHoweverItsButtonIsPressed) {
-    QPushButton button;
-    const char *text = "of a button";
-    QObject::connect(&button, &QPushButton::clicked, [&] { fail(text); });
-    choice = 0;
-    QTest::mouseClick(&button, Qt::LeftButton);
-    next_report();
-    QTest::keyClick(&button, Qt::Key_Space);
-    text = "another";
-    QTest::keyClick(&button, Qt::Key_Space);
-    EXPECT_THAT(next_report(), HasSubstr("runtime_error: another"));
-    EXPECT_EQ(reports.size(), 2u);
 }
 
 TEST_F(Reporter, TheUserCanEndTheProgram) {
