@@ -306,8 +306,9 @@ TEST_F(Extraction, KeepsEarlierImportsForTheNextBoot) {
               0);
     ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "2"}}).exit_code, 0);
     ASSERT_EQ(extract({VERSION, {"programs/abc/program.conf", "3"}}).exit_code, 0);
+    client.board.write_file("/etc/init.d/oxaapid-program-import.new", "unfinished");
     scripts.run("import_cancel", {"/home/qn/extracted-qnrqa-import-3"});
-    EXPECT_TRUE(fs::exists(job()));
+    EXPECT_THAT(names_in(client.board, "etc/init.d", "oxaapid-"), testing::ElementsAre("oxaapid-program-import"));
     ASSERT_TRUE(boot());
     EXPECT_EQ(client.board.read_file("/home/qn/programs/abc/program.conf"), "2");
     EXPECT_EQ(client.board.read_file("/home/qn/programs/old/program.conf"), "1");

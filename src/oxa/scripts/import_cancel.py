@@ -30,6 +30,8 @@ if len(sys.argv) < 2:
 try:
     if os.path.isdir(sys.argv[1]):
         remove(sys.argv[1])
+    if os.path.isfile(JOB_PATH + '.new'):  # write_file was stopped before it renamed the file
+        os.remove(JOB_PATH + '.new')
     if os.path.isfile(JOB_PATH):
         with open(JOB_PATH) as f:
             directories = re.findall("/home/qn/extracted-[^'/]+", f.read())
