@@ -143,6 +143,7 @@ signals:
     void paused();
     void resumed();
     void destroying();
+    void reported(); // a callback has arrived; emitted before its handler runs
 
 protected:
     PluginBase(const std::optional<Device> &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
@@ -265,7 +266,10 @@ template <class... Values>
 void PluginBase::on_callback(Callback<Values...> callback,
                              std::type_identity_t<std::function<void(Values...)>> handler) {
     api_device_->register_callback(
-        callback, [context = QPointer<QObject>(this), handler = std::move(handler)](const Values &...values) {
-            deliver(context, [handler, values...] { handler(values...); });
+        callback, [this, context = QPointer<QObject>(this), handler = std::move(handler)](const Values &...values) {
+            deliver(context, [this, handler, values...] {
+                emit reported();
+                handler(values...);
+            });
         });
 }

@@ -47,6 +47,17 @@ TEST(MotionDetector, ShowsMotionAlsoWhileTheTabIsStopped) {
     }
 }
 
+TEST(MotionDetector, DropsAnAnswerThatIsOlderThanAReport) {
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug("motion_detector", "abc");
+    device.misbehave({.delay = 100ms}, "get_motion_detected");
+    PluginBase *tab = bench.open("abc");
+    device.wait_for_request("get_motion_detected");
+    device.set("get_motion_detected", 1); // reported before the answer arrives
+    bench.finish_calls();
+    expect_shown(tab, {"<font color='red'>Motion Detected</font>"});
+}
+
 TEST_F(MotionDetectorV2, WritesEachChangeOnce) {
     device.set("get_indicator", {30, 60, 0});
     device.set("get_sensitivity", 80);

@@ -46,12 +46,6 @@ public:
         };
     }
 
-    // Reads a value each time the tab starts.
-    template <class G, class R> void read_at_start(G getter, R on_result) {
-        connect(&tab, &PluginBase::started, this,
-                [=, question = std::make_shared<Question>(tab)] { question->ask(getter, on_result); });
-    }
-
 protected:
     ControlRows(PluginBase &tab, QLayout *above); // above gets the remaining space and is separated by a line
 

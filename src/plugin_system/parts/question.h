@@ -32,3 +32,15 @@ private:
     PluginBase &tab_;
     std::unique_ptr<QObject> asked_;
 };
+
+// Reads a value each time the tab starts, for values that the device later reports in callbacks.
+template <class G, class R> void read_at_start(PluginBase &tab, G getter, R on_answer) {
+    const auto question = std::make_shared<Question>(tab);
+    const auto ask = [=] { question->ask(getter, on_answer); };
+    QObject::connect(&tab, &PluginBase::started, &tab, ask);
+    // An answer that arrives together with a callback may be handled after it, although it is older.
+    QObject::connect(&tab, &PluginBase::reported, &tab, [=] {
+        if (question->is_pending())
+            ask();
+    });
+}

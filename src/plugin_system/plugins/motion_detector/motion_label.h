@@ -16,7 +16,7 @@ template <class Dev> void add_motion_label(ControlRows &panel, const Dev &device
             label->setText("No Motion Detected");
     };
     show(Dev::MOTION_NOT_DETECTED);
-    panel.read_at_start([device] { return device.get_motion_detected(); }, show);
+    read_at_start(panel.tab, [device] { return device.get_motion_detected(); }, show);
     panel.tab.on_callback(Dev::CALLBACK_MOTION_DETECTED, [show] { show(Dev::MOTION_DETECTED); });
     panel.tab.on_callback(Dev::CALLBACK_DETECTION_CYCLE_ENDED, [show] { show(Dev::MOTION_NOT_DETECTED); });
 }

@@ -21,10 +21,7 @@ static void build(RGBLEDPanel &panel, const QuorbletRGBLEDButton &device) {
     };
     PluginBase &tab = panel.tab;
     tab.on_callback(device.CALLBACK_BUTTON_STATE_CHANGED, show);
-    QObject::connect(&tab, &PluginBase::started, button_state,
-                     [device, show, question = std::make_shared<Question>(tab)] {
-                         question->ask([device] { return device.get_button_state(); }, show);
-                     });
+    read_at_start(tab, [device] { return device.get_button_state(); }, show);
 }
 
 static const RegisterTab<PanelTab<RGBLEDPanel, QuorbletRGBLEDButton, build>> registered{"rgb_led_button"};

@@ -6,8 +6,9 @@ namespace rotary_encoder {
 static void build(MeasuringPanel &panel, const QuorbletRotaryEncoder &device) {
     KnobWidget *dial = build_rotary_encoder(panel, device);
     const bool inverted = panel.tab.firmware_version() < Version{2, 0, 2}; // only is_pressed(), not the callbacks
-    panel.read_at_start([device] { return device.is_pressed(); },
-                        [dial, inverted](bool pressed) { dial->set_pressed(pressed != inverted); });
+    read_at_start(
+        panel.tab, [device] { return device.is_pressed(); },
+        [dial, inverted](bool pressed) { dial->set_pressed(pressed != inverted); });
 }
 
 static const RegisterTab<MeasuringTab<QuorbletRotaryEncoder, build>> registered{"rotary_encoder"};

@@ -5,7 +5,8 @@ namespace rotary_encoder_v2 {
 
 static void build(MeasuringPanel &panel, const QuorbletRotaryEncoderV2 &device) {
     KnobWidget *dial = rotary_encoder::build_rotary_encoder(panel, device);
-    panel.read_at_start([device] { return device.is_pressed(); }, [dial](bool pressed) { dial->set_pressed(pressed); });
+    read_at_start(
+        panel.tab, [device] { return device.is_pressed(); }, [dial](bool pressed) { dial->set_pressed(pressed); });
 }
 
 static const RegisterTab<MeasuringTab<QuorbletRotaryEncoderV2, build>> registered{"rotary_encoder_v2"};

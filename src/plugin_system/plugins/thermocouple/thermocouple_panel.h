@@ -27,7 +27,8 @@ template <class Dev> void build_thermocouple(MeasuringPanel &panel, const Dev &d
         set_text_color(errors, found.isEmpty() ? "" : "red");
         errors->setText("Current Errors: " + (found.isEmpty() ? "None" : found.join(" and ")));
     };
-    panel.read_at_start([device] { return device.get_error_state(); },
-                        [show_errors](const auto &state) { show_errors(state.over_under, state.open_circuit); });
+    read_at_start(
+        panel.tab, [device] { return device.get_error_state(); },
+        [show_errors](const auto &state) { show_errors(state.over_under, state.open_circuit); });
     panel.tab.on_callback(Dev::CALLBACK_ERROR_STATE, show_errors);
 }
