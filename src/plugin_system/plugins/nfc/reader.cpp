@@ -212,6 +212,7 @@ void Reader::state_changed(int state) {
 
     switch (state) {
     case QuorbletNFC::READER_STATE_REQUEST_TAG_ID:
+        tag_answer_.reset();
         tag_->clear();
         break;
     case QuorbletNFC::READER_STATE_REQUEST_TAG_ID_READY:
@@ -236,7 +237,10 @@ void Reader::state_changed(int state) {
 
 void Reader::read_tag() {
     enable_pages(false);
-    send([device = device_] { return device.reader_get_tag_id(); }, [this](const auto &tag) { show_tag(tag); });
+    tag_answer_ = std::make_unique<QObject>();
+    tab_.queue_for(
+        tag_answer_.get(), [device = device_] { return device.reader_get_tag_id(); },
+        [this](const auto &tag) { show_tag(tag); }, OnFailure::report);
 }
 
 void Reader::show_tag(const QuorbletNFC::ReaderGetTagID &tag) {

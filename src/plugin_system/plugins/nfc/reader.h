@@ -69,6 +69,7 @@ private:
     QWidget *page_fields_, *file_fields_; // one of them is shown
 
     std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
+    std::unique_ptr<QObject> tag_answer_;       // context of the pending read; null once a new scan has begun
 };
 
 } // namespace nfc

@@ -53,6 +53,7 @@ private:
     std::optional<int> scanned_type_;
     std::optional<PageAccess> last_read_, last_write_;
     std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
+    std::unique_ptr<QObject> answers_;          // context of the reads from the present tag
 };
 
 static QPlainTextEdit *make_result_view() {
@@ -124,6 +125,7 @@ void NFCRFID::show_page_range() {
 
 // Clears what was read, and disables the page controls until the next scan finds a tag of the selected type.
 void NFCRFID::forget_tag() {
+    answers_ = std::make_unique<QObject>(); // drops pending answers
     tag_->clear();
     result_->clear();
     show_row(key_, tag_type() == device.TAG_TYPE_MIFARE_CLASSIC);
@@ -183,12 +185,16 @@ void NFCRFID::operation_failed(int operation) {
 
 void NFCRFID::operation_done(int operation) {
     if (operation == device.STATE_REQUEST_TAG_ID) {
-        queue([device = device] { return device.get_tag_id(); }, [this](const auto &tag) { show_tag(tag); });
+        queue_for(
+            answers_.get(), [device = device] { return device.get_tag_id(); },
+            [this](const auto &tag) { show_tag(tag); });
     } else if (operation == device.STATE_AUTHENTICATING_MIFARE_CLASSIC_PAGE) {
         if (const auto access = std::exchange(waiting_for_key_, std::nullopt))
             carry_out(*access);
     } else if (operation == device.STATE_REQUEST_PAGE) {
-        queue([device = device] { return device.get_page(); }, [this](const Page &data) { show_page(data); });
+        queue_for(
+            answers_.get(), [device = device] { return device.get_page(); },
+            [this](const Page &data) { show_page(data); });
     } else if (operation == device.STATE_WRITE_PAGE && last_write_) {
         result_->setPlainText("Successfully wrote page " + last_write_->range);
     }
