@@ -42,6 +42,40 @@ static void end_background_work() {
     wait_for_jobs();
 }
 
+namespace {
+
+// Hides a loss of focus from the focused number field, so that the user can finish a half-typed number afterwards.
+class TypingKeeper final : public QObject {
+public:
+    TypingKeeper() : field_(qobject_cast<QAbstractSpinBox *>(QApplication::focusWidget())) {
+        if (field_)
+            field_->installEventFilter(this);
+    }
+
+    // For a tab that is left meanwhile, e.g. because the connection is lost. It is stopped, so the number isn't sent.
+    void drop() {
+        if (!field_ || field_->isVisible()) // in a detached tab
+            return;
+        field_->removeEventFilter(this);
+        QFocusEvent lost(QEvent::FocusOut);
+        QApplication::sendEvent(std::exchange(field_, nullptr), &lost);
+    }
+
+    // Returns the focus, which the main window gets otherwise, to the field's own window.
+    void go_on() {
+        if (field_)
+            field_->activateWindow();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::FocusOut; }
+
+private:
+    QPointer<QAbstractSpinBox> field_;
+};
+
+} // namespace
+
 template <class Window> Window *MainWindow::find_tool_window() const {
     for (ToolWindow *known : tool_windows_) {
         if (auto *window = dynamic_cast<Window *>(known))
@@ -342,14 +376,13 @@ void MainWindow::update_tree_view() {
 
 void MainWindow::closeEvent(QCloseEvent *event) {
     if (const auto *logger = find_tool_window<SetupDialog>(); logger && logger->is_logging()) {
-        const QPointer<QWidget> field = QApplication::focusWidget();
-        drop_typed_number(); // the question takes the focus
+        TypingKeeper typed; // the question takes the focus
+        connect(tab_widget_, &QTabWidget::currentChanged, &typed, &TypingKeeper::drop);
         const auto answer = QMessageBox::question(
             this, "Message", "The Data Logger is running. Are you sure you want to exit the program?",
             QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
         if (answer != QMessageBox::Yes) {
-            if (field)
-                field->blockSignals(false); // the user may finish the number
+            typed.go_on();
             return event->ignore();
         }
     }

@@ -15,6 +15,7 @@
 #include "data_logger/windows/setup_dialog.h"
 #include "main_window/device_tree.h"
 #include "plugin_system/plugin_base.h"
+#include "plugin_system/tab_window.h"
 #include "widgets/wheel_filter.h"
 
 namespace {
@@ -247,18 +248,73 @@ TEST_F(HalfTypedNumber, IsDroppedWhenTheProgramEnds) {
     EXPECT_TRUE(motor.requests("set_velocity").empty());
 }
 
-TEST_F(HalfTypedNumber, IsNotSentWhenTheProgramAsksWhetherToEnd) {
-    click("button_data_logger");
-    click("button_start_logging");
-    EXPECT_SOON(motor.get("get_velocity") == 12) << "the user has left the field";
-    window->activateWindow();
-    velocity->setFocus();
-    EXPECT_SOON(velocity->hasFocus());
-    QTest::keyClicks(velocity, "0");
-    QTimer::singleShot(0, window.get(),
-                       [this] { window->findChild<QMessageBox *>()->button(QMessageBox::No)->click(); });
-    window->close();
+class HalfTypedNumberWhileLogging : public HalfTypedNumber {
+protected:
+    HalfTypedNumberWhileLogging() {
+        click("button_data_logger");
+        click("button_start_logging");
+        EXPECT_SOON(motor.get("get_velocity") == 12) << "the user has left the field";
+        focus_velocity();
+        velocity->setKeyboardTracking(false); // as in some fields whose number changes others
+        QTest::keyClicks(velocity, "0");
+    }
+
+    void focus_velocity() {
+        window->activateWindow();
+        velocity->setFocus();
+        EXPECT_SOON(velocity->hasFocus());
+    }
+    // Closes the window, and answers that the program isn't to end.
+    void close_and_refuse(const std::function<void()> &meanwhile = [] {}) {
+        QTimer::singleShot(0, window.get(), [&] {
+            EXPECT_SOON(!velocity->hasFocus());
+            meanwhile();
+            window->findChild<QMessageBox *>()->button(QMessageBox::No)->click();
+        });
+        window->close();
+    }
+};
+
+TEST_F(HalfTypedNumberWhileLogging, CanBeFinishedAfterTheQuestion) {
+    close_and_refuse();
+    focus_velocity();
     QTest::keyClicks(velocity, "00\r");
     EXPECT_SOON(motor.get("get_velocity") == 12000);
     EXPECT_EQ(motor.requests("set_velocity").size(), 2) << "12 and 12000, but not 120";
+}
+
+TEST_F(HalfTypedNumberWhileLogging, IsAppliedWhenTheFieldIsLeftAfterTheQuestion) {
+    close_and_refuse();
+    const QSignalSpy changed(velocity, qOverload<int>(&QSpinBox::valueChanged));
+    focus_velocity();
+    window->setFocus();
+    EXPECT_SOON(motor.get("get_velocity") == 120);
+    EXPECT_EQ(changed.size(), 1);
+}
+
+TEST_F(HalfTypedNumberWhileLogging, CanBeFinishedInADetachedTab) {
+    auto *tab = qobject_cast<TabWindow *>(window->findChild<QTabWidget *>()->currentWidget());
+    tab->untab();
+    tab->activateWindow();
+    velocity->setFocus();
+    EXPECT_SOON(velocity->hasFocus());
+    const size_t writes = motor.requests("set_velocity").size();
+    velocity->selectAll();
+    QTest::keyClicks(velocity, "34");
+    close_and_refuse([this] {
+        window->show_plugin("xyz"); // changes the current tab of the main window
+    });
+    EXPECT_SOON(velocity->hasFocus());
+    QTest::keyClicks(velocity, "0\r");
+    EXPECT_SOON(motor.get("get_velocity") == 340);
+    EXPECT_EQ(motor.requests("set_velocity").size(), writes + 1) << "340, but not 34";
+}
+
+TEST_F(HalfTypedNumberWhileLogging, IsDroppedWhenTheTabIsLeftDuringTheQuestion) {
+    close_and_refuse([this] {
+        simulator.unplug("xyz"); // shows the setup page
+        EXPECT_SOON(!velocity->isVisible());
+    });
+    EXPECT_EQ(velocity->value(), 12);
+    EXPECT_EQ(motor.requests("set_velocity").size(), 1);
 }
