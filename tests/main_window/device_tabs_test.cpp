@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QDialog>
+#include <QErrorMessage>
 #include <QSignalSpy>
 #include <QSpinBox>
 #include <QTest>
@@ -202,8 +203,9 @@ TEST_F(DeviceTabsTest, DetachingShowsTheSetupPageWhereverItWasDragged) {
     EXPECT_EQ(tab_widget.tabText(tab_widget.currentIndex()), "&Setup");
 }
 
-TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogs) {
+TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogsAndMessages) {
     announce("xyz", "0", '0');
+    const QErrorMessage message(plugin("xyz"));
     QDialog dialog(plugin("xyz"));
     QSpinBox field(&dialog);
     field.setRange(5000, 65535);
@@ -215,6 +217,7 @@ TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogs) {
     QTest::keyClicks(&field, "7");
     device_tabs->pause();
     EXPECT_FALSE(plugin("xyz")->isEnabled());
+    EXPECT_TRUE(message.isEnabled());
     QTest::keyClicks(&field, "000");
     EXPECT_EQ(field.value(), 7000);
 }
