@@ -84,6 +84,15 @@ QWidget *LoggerSettingsPage::make_host_group(const std::vector<HostInfo> &host_i
     combo_host_->setEditable(true);
     combo_host_->setCompleter(nullptr); // it could complete "10.0.0.1" to another host
     combo_host_->setInsertPolicy(QComboBox::InsertAtTop);
+    connect(combo_host_, &QComboBox::editTextChanged, this, [this](const QString &text) {
+        if (text == text.trimmed())
+            return;
+        // Otherwise, the combo box wouldn't find a known host that was pasted with a blank.
+        QLineEdit *field = combo_host_->lineEdit();
+        const int behind_cursor = text.size() - field->cursorPosition();
+        field->setText(text.trimmed());
+        field->setCursorPosition(field->text().size() - behind_cursor);
+    });
     for (const HostInfo &info : host_infos)
         combo_host_->addItem(info.host, QVariantList{info.port, info.use_authentication, info.secret});
     connect(combo_host_, qOverload<int>(&QComboBox::currentIndexChanged), this,
@@ -203,7 +212,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
 }
 
 LoggerSettingsPage::Host LoggerSettingsPage::host() const {
-    return {combo_host_->currentText().trimmed(), spin_port_->value(),
+    return {combo_host_->currentText(), spin_port_->value(),
             check_authentication_->isChecked() ? secret_->secret() : QString()};
 }
 
@@ -230,7 +239,7 @@ json LoggerSettingsPage::debug() const {
 void LoggerSettingsPage::set_config(const json &config) {
     EventLogger::debug("Updating setup tab from config");
     const json &host = config.at("hosts").at("default");
-    const QString name = QString::fromStdString(host.at("name"));
+    const QString name = QString::fromStdString(host.at("name")).trimmed();
     const json secret = host.value("secret", json());
     if (combo_host_->findText(name) < 0)
         combo_host_->insertItem(0, name);

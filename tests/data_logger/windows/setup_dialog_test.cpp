@@ -169,9 +169,26 @@ TEST(SetupDialog, DoesNotCompleteTypedHosts) {
 }
 
 TEST(SetupDialog, IgnoresBlanksAroundTheHost) {
-    SetupDialog dialog(nullptr, {{"localhost"}});
-    find<QComboBox>(dialog, "combo_host")->setEditText(" 127.0.0.1 ");
-    EXPECT_EQ(dialog.host().name, "127.0.0.1");
+    SetupDialog dialog(nullptr, {{"one", 1, false, "", false}, {"two", 2, true, "secret", false}});
+    auto *host = find<QComboBox>(dialog, "combo_host");
+    for (const char *text : {" two", "two "}) {
+        host->setCurrentIndex(0);
+        host->lineEdit()->selectAll();
+        host->lineEdit()->insert(text); // like pasting
+        QTest::keyClick(host->lineEdit(), Qt::Key_Return);
+        EXPECT_EQ(dialog.create_config()["hosts"]["default"],
+                  json({{"name", "two"}, {"port", 2}, {"secret", "secret"}}));
+    }
+
+    json config = dialog.create_config();
+    config["hosts"]["default"] = {{"name", "two "}, {"port", 3}, {"secret", nullptr}};
+    dialog.set_config(config);
+    QTest::keyClick(host->lineEdit(), Qt::Key_Return);
+    EXPECT_EQ(dialog.create_config()["hosts"]["default"], json({{"name", "two"}, {"port", 3}, {"secret", nullptr}}));
+
+    host->lineEdit()->home(false);
+    QTest::keyClicks(host->lineEdit(), " not ");
+    EXPECT_EQ(host->currentText(), "not two");
 }
 
 TEST(SetupDialog, ReturnsTheConfigurationThatWasLoaded) {
