@@ -349,7 +349,7 @@ TEST_F(ServerMonitoring, ReadsBackWhatItSaves) {
     EXPECT_EQ(rule<widgetSpinBoxSpanSlider>(0, 5)->sbox_lower->value(), 16);
     rule<widgetSpinBoxSpanSlider>(0, 5)->sbox_lower->setValue(-20);
 
-    add_host("far", secret);
+    add_host(" far ", secret);
     click("pbutton_sm_add_rule");
     type(rule<QLineEdit>(1, 0), "Door");
     choose(rule<QComboBox>(1, 1), "far");

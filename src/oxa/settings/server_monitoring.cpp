@@ -475,7 +475,7 @@ OXATabSettingsServerMonitoringAddHostDialog::OXATabSettingsServerMonitoringAddHo
 }
 
 MonitoredHost OXATabSettingsServerMonitoringAddHostDialog::host() const {
-    return {edit_host_->text(), spin_port_->value(), edit_secret_->text()};
+    return {edit_host_->text().trimmed(), spin_port_->value(), edit_secret_->text()};
 }
 
 } // namespace oxa
