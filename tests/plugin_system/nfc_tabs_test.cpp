@@ -154,6 +154,17 @@ TEST(NFCRFIDTab, ReportsThatNoTagOfTheSelectedTypeWasFound) {
     expect_shown(bench.tab, {"Found tag with unsupported ID length (9)"});
 }
 
+TEST(NFCRFIDTab, ShowsNoTagOfAnEarlierScan) {
+    NFCRFIDTab bench;
+    bench.device.misbehave({.delay = 100ms}, "get_tag_id");
+    bench.change("button_scan_for_tag");
+    EXPECT_TRUE(bench.next_request(bench.device, "get_tag_id"));
+    bench.device.callback("CALLBACK_STATE_CHANGED", {FAILED | REQUEST_TAG_ID, true});
+    bench.finish_calls();
+    expect_shown(bench.tab, {"Could not find Mifare Classic tag"});
+    EXPECT_FALSE(bench.read->isEnabled());
+}
+
 TEST(NFCTab, KeepsTheModeOfAModuleThatIsOn) {
     const struct {
         std::array<uint8_t, 3> firmware;
@@ -389,6 +400,34 @@ TEST(NFCTab, ForgetsATagOfAnotherType) {
         bench.finish_calls();
         EXPECT_EQ(tag->text(), text);
         EXPECT_FALSE(bench.knows_tag());
+    }
+}
+
+TEST(NFCTab, DropsPendingAnswersWhenTheTagIsForgotten) {
+    NFCTab bench(NFC::MODE_READER);
+    const auto report = [&](int state) { bench.device.callback("CALLBACK_READER_STATE_CHANGED", {state, true}); };
+    const std::function<void()> causes[] = {
+        [&] { report(NFC::READER_STATE_REQUEST_TAG_ID); },
+        [&] { report(NFC::READER_STATE_INITIALIZATION); },
+        [&] { make_change(bench.tab, {"button_initialize"}); },
+        [&] {
+            bench.change("combo_tag_type", "NFC Forum Type 1");
+            bench.change("combo_tag_type", "Mifare Classic");
+        },
+    };
+    for (const auto &[state, read] : {std::pair(NFC::READER_STATE_REQUEST_TAG_ID_READY, "reader_get_tag_id_low_level"),
+                                      std::pair(NFC::READER_STATE_REQUEST_PAGE_READY, "reader_read_page_low_level")}) {
+        for (const auto &forget : causes) {
+            SCOPED_TRACE(std::string(read) + ' ' + std::to_string(&forget - causes));
+            bench.device.misbehave({.delay = 100ms}, read);
+            report(state);
+            EXPECT_TRUE(bench.next_request(bench.device, read));
+            forget();
+            bench.finish_calls();
+            EXPECT_EQ(bench.tab->findChild<QLabel *>("label_tag")->text(), "");
+            EXPECT_EQ(bench.tab->findChild<QTextEdit *>("edit_result")->toPlainText(), "");
+            EXPECT_FALSE(bench.knows_tag());
+        }
     }
 }
 

@@ -139,6 +139,7 @@ void Reader::restart() {
 
 // Shows the fields for the selected tag type. They are disabled until a tag of this type is found.
 void Reader::show_tag_type() {
+    answers_ = std::make_unique<QObject>(); // drops pending answers about the previous tag
     tag_->clear();
     result_->clear();
     waiting_for_key_.reset();
@@ -211,8 +212,11 @@ void Reader::state_changed(int state) {
     setEnabled(state > device_.READER_STATE_REQUEST_NDEF); // the highest of the busy states
 
     switch (state) {
+    case QuorbletNFC::READER_STATE_INITIALIZATION: // the module has forgotten its tag
+        enable_pages(false);
+        [[fallthrough]];
     case QuorbletNFC::READER_STATE_REQUEST_TAG_ID:
-        tag_answer_.reset();
+        answers_ = std::make_unique<QObject>();
         tag_->clear();
         break;
     case QuorbletNFC::READER_STATE_REQUEST_TAG_ID_READY:
@@ -237,9 +241,8 @@ void Reader::state_changed(int state) {
 
 void Reader::read_tag() {
     enable_pages(false);
-    tag_answer_ = std::make_unique<QObject>();
     tab_.queue_for(
-        tag_answer_.get(), [device = device_] { return device.reader_get_tag_id(); },
+        answers_.get(), [device = device_] { return device.reader_get_tag_id(); },
         [this](const auto &tag) { show_tag(tag); }, OnFailure::report);
 }
 
@@ -255,11 +258,9 @@ void Reader::show_tag(const QuorbletNFC::ReaderGetTagID &tag) {
 }
 
 void Reader::read_result() {
-    send([device = device_] { return device.reader_read_page(); },
-         [this, type = tag_type()](const Bytes &data) {
-             if (type == tag_type())
-                 show_page(data);
-         });
+    tab_.queue_for(
+        answers_.get(), [device = device_] { return device.reader_read_page(); },
+        [this](const Bytes &data) { show_page(data); }, OnFailure::report);
 }
 
 void Reader::show_page(const Bytes &data) {

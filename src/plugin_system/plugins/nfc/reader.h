@@ -47,9 +47,7 @@ private:
     void show_tag(const QuorbletNFC::ReaderGetTagID &tag);
     void read_result();
     void show_page(const Bytes &data);
-    template <class F, class R = Ignore> void send(F call, R on_result = {}) {
-        tab_.queue(std::move(call), std::move(on_result), OnFailure::report);
-    }
+    template <class F> void send(F command) { tab_.queue(std::move(command), Ignore{}, OnFailure::report); }
 
     PluginBase &tab_;
     const QuorbletNFC device_;
@@ -69,7 +67,7 @@ private:
     QWidget *page_fields_, *file_fields_; // one of them is shown
 
     std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
-    std::unique_ptr<QObject> tag_answer_;       // context of the pending read; null once a new scan has begun
+    std::unique_ptr<QObject> answers_;          // context of the reads from the present tag
 };
 
 } // namespace nfc
