@@ -165,6 +165,18 @@ TEST(NFCRFIDTab, ShowsNoTagOfAnEarlierScan) {
     EXPECT_FALSE(bench.read->isEnabled());
 }
 
+TEST(NFCRFIDTab, ShowsAPageWithTheNumberThatWasRead) {
+    NFCRFIDTab bench;
+    bench.scan("NFC Forum Type 1");
+    bench.device.misbehave({.delay = 100ms}, "get_page");
+    bench.change("button_read_page");
+    EXPECT_TRUE(bench.next_request(bench.device, "get_page"));
+    bench.change("spin_start_page", 7);
+    bench.device.answer("request_page", [] {}); // the next page is never read
+    bench.change("button_read_page");
+    bench.expect_result("Page 5: 28 29 2A 2B 2C 2D 2E 2F\nPage 6: 30 31 32 33 34 35 36 37");
+}
+
 TEST(NFCTab, KeepsTheModeOfAModuleThatIsOn) {
     const struct {
         std::array<uint8_t, 3> firmware;
@@ -429,6 +441,20 @@ TEST(NFCTab, DropsPendingAnswersWhenTheTagIsForgotten) {
             EXPECT_FALSE(bench.knows_tag());
         }
     }
+}
+
+TEST(NFCTab, ShowsAPageWithTheNumberThatWasRead) {
+    NFCTab bench(NFC::MODE_READER);
+    bench.scan_for("NFC Forum Type 2");
+    bench.device.misbehave({.delay = 100ms}, "reader_read_page_low_level");
+    bench.change("button_read");
+    EXPECT_TRUE(bench.next_request(bench.device, "reader_read_page_low_level"));
+    make_change(bench.tab->findChild<QWidget *>("group_read"), {"spin_start_page", 6});
+    bench.device.answer("reader_request_page", [] {}); // the next page is never read
+    bench.change("button_read");
+    bench.expect_result("Page 5: 0x14 0x15 0x16 0x17");
+    bench.change("button_write");
+    EXPECT_EQ(bench.device.wait_for_request("reader_write_page_low_level").values["page"], 5);
 }
 
 TEST(NFCTab, WritesNothingAfterAKeyThatTheTagRefused) {

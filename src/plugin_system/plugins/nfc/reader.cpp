@@ -167,10 +167,11 @@ void Reader::request_tag() {
 }
 
 void Reader::read_page() {
+    last_read_ = read_page_->value();
     if (tag_type() == device_.TAG_TYPE_TYPE4)
         start_access({file(), read_length_->value(), {}});
     else
-        start_access({read_page_->value(), page_size(), {}});
+        start_access({*last_read_, page_size(), {}});
 }
 
 void Reader::write_page() {
@@ -260,11 +261,12 @@ void Reader::show_tag(const QuorbletNFC::ReaderGetTagID &tag) {
 void Reader::read_result() {
     tab_.queue_for(
         answers_.get(), [device = device_] { return device.reader_read_page(); },
-        [this](const Bytes &data) { show_page(data); }, OnFailure::report);
+        [this, page = last_read_.value_or(read_page_->value())](const Bytes &data) { show_page(page, data); },
+        OnFailure::report);
 }
 
-void Reader::show_page(const Bytes &data) {
-    write_page_->setValue(read_page_->value());
+void Reader::show_page(int page, const Bytes &data) {
+    write_page_->setValue(page);
 
     const bool is_file = tag_type() == device_.TAG_TYPE_TYPE4;
     const size_t size = is_file ? data.size() : std::min(data.size(), size_t(page_size()));
@@ -275,7 +277,7 @@ void Reader::show_page(const Bytes &data) {
         result_->setHtml(bytes.join(", "));
         return request_tag();
     }
-    result_->setHtml(QString("<b>Page %1:</b> ").arg(read_page_->value()) + bytes.join(' '));
+    result_->setHtml(QString("<b>Page %1:</b> ").arg(page) + bytes.join(' '));
     data_->set(std::span(data).first(size));
 }
 

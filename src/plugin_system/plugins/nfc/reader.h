@@ -46,7 +46,7 @@ private:
     void read_tag();
     void show_tag(const QuorbletNFC::ReaderGetTagID &tag);
     void read_result();
-    void show_page(const Bytes &data);
+    void show_page(int page, const Bytes &data);
     template <class F> void send(F command) { tab_.queue(std::move(command), Ignore{}, OnFailure::report); }
 
     PluginBase &tab_;
@@ -66,6 +66,7 @@ private:
     QPlainTextEdit *values_;
     QWidget *page_fields_, *file_fields_; // one of them is shown
 
+    std::optional<int> last_read_;              // page of the latest "Read"
     std::optional<PageAccess> waiting_for_key_; // starts when the tag has accepted the key
     std::unique_ptr<QObject> answers_;          // context of the reads from the present tag
 };

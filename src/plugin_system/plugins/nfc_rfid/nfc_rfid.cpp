@@ -40,7 +40,7 @@ private:
     void operation_failed(int operation);
     void operation_done(int operation);
     void show_tag(const QuorbletNFCRFID::TagID &tag);
-    void show_page(const Page &data);
+    void show_page(int page, const Page &data);
 
     QComboBox *const tag_type_;
     QLabel *const tag_;
@@ -191,10 +191,10 @@ void NFCRFID::operation_done(int operation) {
     } else if (operation == device.STATE_AUTHENTICATING_MIFARE_CLASSIC_PAGE) {
         if (const auto access = std::exchange(waiting_for_key_, std::nullopt))
             carry_out(*access);
-    } else if (operation == device.STATE_REQUEST_PAGE) {
+    } else if (operation == device.STATE_REQUEST_PAGE && last_read_) {
         queue_for(
             answers_.get(), [device = device] { return device.get_page(); },
-            [this](const Page &data) { show_page(data); });
+            [this, page = last_read_->page](const Page &data) { show_page(page, data); });
     } else if (operation == device.STATE_WRITE_PAGE && last_write_) {
         result_->setPlainText("Successfully wrote page " + last_write_->range);
     }
@@ -210,16 +210,14 @@ void NFCRFID::show_tag(const QuorbletNFCRFID::TagID &tag) {
     enable_pages(true);
 }
 
-void NFCRFID::show_page(const Page &data) {
-    if (!last_read_)
-        return;
+void NFCRFID::show_page(int page, const Page &data) {
     const size_t page_size = scanned_type_ == device.TAG_TYPE_TYPE1   ? 8
                              : scanned_type_ == device.TAG_TYPE_TYPE2 ? 4
                                                                       : data.size();
     QStringList lines;
     for (size_t first = 0; first < data.size(); first += page_size)
-        lines += QString("Page %1: ").arg(last_read_->page + lines.size()) +
-                 nfc::spaced_hex(std::span(data).subspan(first, page_size));
+        lines +=
+            QString("Page %1: ").arg(page + lines.size()) + nfc::spaced_hex(std::span(data).subspan(first, page_size));
     result_->setPlainText(lines.join('\n'));
     data_->set(data);
 }
