@@ -219,10 +219,13 @@ void SerialConsole::enter() {
 void SerialConsole::sent(const QString &input) {
     if (!options_.takes_bytes)
         return;
+    const QString text = input_->currentText(); // the user may already be typing the next line
     if (input_->findText(input) < 0)
         input_->addItem(input);
-    if (input_->currentText() == input) // otherwise the user is already typing the next one
+    if (text == input)
         input_->setCurrentIndex(input_->findText(input));
+    else if (text != input_->currentText()) // an empty combo box selects the first item that is added
+        input_->setEditText(text);
 }
 
 void SerialConsole::put_back(const QString &input) {

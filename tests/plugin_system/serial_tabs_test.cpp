@@ -336,6 +336,17 @@ TEST(RS485Tab, SendsTextOrBytesAndKeepsEachLineOnceInItsHistory) {
     EXPECT_EQ(history(), QStringList({"00 7F 0A"}));
 }
 
+TEST(RS485Tab, LetsTheUserTypeTheNextLineWhileOneIsSent) {
+    SerialTab bench("rs485");
+    bench.open();
+    make_change(bench.tab, {"combo_encoding", "Raw (Hex Bytes)"}); // empties the history
+    bench.device.misbehave({.delay = 100ms}, bench.write);
+    bench.enter("01");
+    bench.input->setEditText("02 0");
+    bench.finish_calls();
+    EXPECT_EQ(bench.input->currentText(), "02 0");
+}
+
 TEST(RS485Tab, ReceivesTheDataOfOtherModulesOnTheBus) {
     SerialTab bench("rs485");
     bench.simulator.plug("rs485", "abd");
