@@ -1,5 +1,8 @@
+#include <semaphore>
+
 #include <QListWidget>
 
+#include "plugin_system/plugins/real_time_clock/date_time.h"
 #include "simulator/devices/crystal_clock.h"
 #include "tests/plugin_system/tab_cases.h"
 
@@ -58,15 +61,23 @@ QString row_text(const PluginBase *tab, const QString &row) {
 INSTANTIATE_TEST_SUITE_P(Clocks, TabCases, testing::ValuesIn(CASES), tab_case_name);
 
 TEST(RealTimeClock, SavesTheLocalTime) {
+    constexpr const char *FIELDS[] = {"year", "month", "day", "hour", "minute", "second", "centisecond", "weekday"};
     TabBench bench;
     SimulatedDevice &device = bench.simulator.plug("real_time_clock", "abc");
     PluginBase *tab = bench.add("abc");
     auto *save = tab->findChild<QPushButton *>("button_save_local");
     EXPECT_EQ(row_text(tab, "local"), "2000 01 01 00 00 00 00 Saturday"); // until the clock answers
+    std::binary_semaphore earlier_call(0);
+    tab->queue([&] { earlier_call.acquire(); });
     save->click();
+    const real_time_clock::DateTime clicked = real_time_clock::get_local_time();
+    EXPECT_TRUE(TabBench::wait_for([&] { return real_time_clock::get_local_time() > clicked; }));
+    earlier_call.release();
     const auto saved = bench.next_request(device, "set_date_time");
     ASSERT_TRUE(saved);
-    EXPECT_GT(saved->at("year"), 2000);
+    real_time_clock::DateTime time = clicked;
+    std::ranges::transform(FIELDS, time.begin(), [&](const char *field) { return saved->at(field).get<int>(); });
+    EXPECT_GT(time, clicked);
 
     tab->start_plugin();
     EXPECT_TRUE(TabBench::wait_for([&] { return !row_text(tab, "local").startsWith("2000"); }));

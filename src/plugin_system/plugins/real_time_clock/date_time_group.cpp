@@ -10,7 +10,7 @@ namespace real_time_clock {
 
 static const QStringList TITLES = {"Year:", "Month:", "Day:", "Hour:", "Minute:", "Second:", "100th:", "Weekday:"};
 
-DateTimeGroup::DateTimeGroup(const std::function<void(const DateTime &)> &set_clock, QPushButton *calibration)
+DateTimeGroup::DateTimeGroup(const std::function<void(const GetTime &)> &set_clock, QPushButton *calibration)
     : QGroupBox("Date / Time") {
     auto *grid = new QGridLayout;
     QList<QWidget *> titles;
@@ -28,8 +28,9 @@ DateTimeGroup::DateTimeGroup(const std::function<void(const DateTime &)> &set_cl
         buttons->addWidget(button);
         return button;
     };
-    add_button("Save Local", [set_clock] { set_clock(get_local_time()); }); // the time shown may be old
-    QPushButton *save_manual = add_button("Save Manual", [this, set_clock] { set_clock(get_manual()); });
+    add_button("Save Local", [set_clock] { set_clock(get_local_time); }); // the time shown may be old
+    QPushButton *save_manual =
+        add_button("Save Manual", [this, set_clock] { set_clock([time = get_manual()] { return time; }); });
     add_button("Load Manual", [this] {
         for (size_t i = 0; i < manual_.size(); ++i)
             set_value(manual_[i], clock_.time[i]);

@@ -14,7 +14,9 @@ namespace real_time_clock {
 // Shows the time of a clock, which can be set to the time of this computer or to one that the user enters.
 class DateTimeGroup : public QGroupBox {
 public:
-    DateTimeGroup(const std::function<void(const DateTime &)> &set_clock, QPushButton *calibration);
+    // set_clock calls get_time, on any thread, just before it sets the clock.
+    using GetTime = std::function<DateTime()>;
+    DateTimeGroup(const std::function<void(const GetTime &get_time)> &set_clock, QPushButton *calibration);
 
     void show_times(const DateTime &clock, const DateTime &local);
 

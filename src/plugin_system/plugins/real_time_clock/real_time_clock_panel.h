@@ -23,8 +23,8 @@ template <class Dev> Access<Alarm> alarm_access(const Dev &device) {
 
 template <class Dev> void build_real_time_clock(ControlRows &panel, const Dev &device, const QString &calibration) {
     PluginBase &tab = panel.tab;
-    auto *times = new DateTimeGroup(tab.queued([device](const DateTime &time) {
-        std::apply([device](auto... fields) { device.set_date_time(fields...); }, time);
+    auto *times = new DateTimeGroup(tab.queued([device](const DateTimeGroup::GetTime &get_time) {
+        std::apply([device](auto... fields) { device.set_date_time(fields...); }, get_time());
     }),
                                     make_dialog_button("Calibration...", [&tab, device, calibration] {
                                         return new DriftCalibration(tab, get_clock_device(device, calibration));
