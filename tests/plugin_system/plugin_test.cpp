@@ -330,3 +330,32 @@ TEST(DualButton, KeepsTheOtherLEDAsItIs) {
     bench.finish_calls();
     EXPECT_EQ(device.get("get_led_state"), json({{"led_l", 2}, {"led_r", 2}}));
 }
+
+TEST(DualButton, KeepsASwitchedLEDWhenItsOldStateArrives) {
+    for (const char *kind : {"dual_button", "dual_button_v2"}) {
+        SCOPED_TRACE(kind);
+        TabBench bench;
+        SimulatedDevice &device = bench.simulator.plug(kind, "abc");
+        device.set("get_led_state", {3, 3});
+        PluginBase *tab = bench.open("abc");
+        const auto on = tab->findChildren<QPushButton *>("button_led_on");
+        ASSERT_TRUE(bench.wait_for([&] { return on[0]->isEnabled(); }));
+
+        const auto wait_for_read = [&] {
+            const size_t seen = device.requests("get_led_state").size();
+            return bench.wait_for([&] { return device.requests("get_led_state").size() > seen; });
+        };
+        device.misbehave({.delay = 100ms}, "get_led_state");
+        device.callback("CALLBACK_STATE_CHANGED", {1, 1, 3, 3}); // the first generation reads again after it
+        ASSERT_TRUE(wait_for_read());
+        on[0]->click();
+        ASSERT_TRUE(wait_for_read());
+        on[1]->click();
+        bench.finish_calls();
+        EXPECT_EQ(device.get("get_led_state"), json({{"led_l", 2}, {"led_r", 2}}));
+
+        device.callback("CALLBACK_STATE_CHANGED", {1, 1, 3, 3}); // from before the clicks
+        bench.hear_callbacks();
+        EXPECT_TRUE(bench.wait_for([&] { return !on[0]->isEnabled() && !on[1]->isEnabled(); }));
+    }
+}

@@ -1,6 +1,5 @@
 #include "bindings/quorblet_dual_button.h"
 #include "plugin_system/device_tab.h"
-#include "plugin_system/parts/question.h"
 #include "plugin_system/plugins/dual_button/dual_button_panel.h"
 
 #include <QVBoxLayout>
@@ -10,11 +9,8 @@ namespace dual_button {
 class DualButton final : public DeviceTab<QuorbletDualButton> {
 public:
     DualButton(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
-        : DeviceTab(ipcon, std::move(info)),
-          panel_(new DualButtonPanel(*this, "Button L", "Button R",
-                                     [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); })) {
+        : DeviceTab(ipcon, std::move(info)), panel_(new DualButtonPanel(*this, device, "Button L", "Button R")) {
         (new QVBoxLayout(this))->addWidget(panel_);
-        panel_->on_switched = [this] { read_leds(); }; // drops a pending answer with the old state
         on_callback(device.CALLBACK_STATE_CHANGED,
                     [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
                         panel_->show_led_states(led_l, led_r);
@@ -27,18 +23,13 @@ public:
 
 private:
     void start() override {
-        read_leds();
+        panel_->read_leds();
         buttons_.ask([device = device] { return device.get_button_state(); },
                      [this](const auto &state) { panel_->show_button_states(state.button_l, state.button_r); });
     }
 
-    void read_leds() {
-        leds_.ask([device = device] { return device.get_led_state(); },
-                  [this](const auto &state) { panel_->show_led_states(state.led_l, state.led_r); });
-    }
-
     DualButtonPanel *panel_;
-    Question leds_{*this}, buttons_{*this};
+    Question buttons_{*this};
 };
 
 static const RegisterTab<DualButton> registered{"dual_button"};

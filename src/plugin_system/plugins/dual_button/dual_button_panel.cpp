@@ -3,12 +3,12 @@
 #include <QHBoxLayout>
 #include <QPushButton>
 
-#include "plugin_system/plugin_base.h"
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
 
 DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r,
-                                 const SetLedState &set_led_state) {
+                                 const Access<LedStates> &leds)
+    : leds_(leds), led_states_(tab) {
     auto *columns = new QHBoxLayout;
     columns->addStretch();
     for (Side &side : sides_) {
@@ -17,12 +17,13 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
         const auto add_button = [&](const QString &text, LedState state) {
             auto *button = named(new QPushButton(text), text);
             form_layout(group)->addRow(button);
-            QObject::connect(button, &QPushButton::clicked, &tab, [this, &tab, &side, state, set_led_state] {
+            QObject::connect(button, &QPushButton::clicked, &tab, [this, &tab, &side, state] {
                 side.led_state = state;
                 side.update();
-                tab.queue([set_led_state, l = *sides_[0].led_state, r = *sides_[1].led_state] { set_led_state(l, r); },
+                tab.queue([write = leds_.write,
+                           states = LedStates(*sides_[0].led_state, *sides_[1].led_state)] { write(states); },
                           Ignore{}, OnFailure::report);
-                on_switched();
+                read_leds();
             });
             return button;
         };
@@ -38,6 +39,15 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
     rows->addStretch();
     rows->addLayout(columns);
     rows->addStretch();
+}
+
+void DualButtonPanel::read_leds() {
+    led_states_.ask(leds_.read, [this](const LedStates &leds) { show_led_states(leds.first, leds.second); });
+}
+
+void DualButtonPanel::read_leds_regularly() {
+    if (!led_states_.is_pending())
+        read_leds();
 }
 
 void DualButtonPanel::show_led_states(int led_l, int led_r) {

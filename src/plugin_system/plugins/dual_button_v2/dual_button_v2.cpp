@@ -8,16 +8,21 @@ namespace dual_button_v2 {
 
 class DualButtonV2 final : public DeviceTab<QuorbletDualButtonV2> {
 public:
-    DualButtonV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
-        auto *panel =
-            new DualButtonPanel(*this, "Button Left", "Button Right",
-                                [device = device](int led_l, int led_r) { device.set_led_state(led_l, led_r); });
-        (new QVBoxLayout(this))->addWidget(panel);
+    DualButtonV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
+        : DeviceTab(ipcon, std::move(info)), panel_(new DualButtonPanel(*this, device, "Button Left", "Button Right")) {
+        (new QVBoxLayout(this))->addWidget(panel_);
         poll([device = device] { return device.get_button_state(); },
-             [panel](const auto &state) { panel->show_button_states(state.button_l, state.button_r); }, 200);
-        poll([device = device] { return device.get_led_state(); },
-             [panel](const auto &state) { panel->show_led_states(state.led_l, state.led_r); }, 200);
+             [this](const auto &state) {
+                 panel_->show_button_states(state.button_l, state.button_r);
+                 panel_->read_leds_regularly();
+             },
+             200);
     }
+
+private:
+    void start() override { panel_->read_leds(); }
+
+    DualButtonPanel *panel_;
 };
 
 static const RegisterTab<DualButtonV2> registered{"dual_button_v2"};
