@@ -117,6 +117,19 @@ TEST(Monoflop, KeepsATimeThatIsEnteredAfterTheEnd) {
     EXPECT_EQ(tab.times[0]->value(), 2500);
 }
 
+TEST(Monoflop, FollowsAnOutputThatIsTriggeredAgainAsItEnds) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
+    tab.start_plugin();
+    tab.times[0]->setValue(60'000);
+    tab.monoflop->trigger(0);
+    ASSERT_TRUE(bench.wait_for([&] { return tab.times[0]->value() < 60'000; }));
+    device.callback("CALLBACK_MONOFLOP_DONE", false); // of the previous run, handled after the answer
+    ASSERT_TRUE(bench.wait_for([&] { return tab.changes.contains("0: 0"); }));
+    EXPECT_TRUE(bench.wait_for([&] { return tab.monoflop->active(0); }));
+}
+
 // Another program may trigger monoflops faster than the link can answer.
 TEST(Monoflop, QuickEndsDoNotPileUpReads) {
     TabBench bench;

@@ -31,7 +31,11 @@ Monoflop::Monoflop(PluginBase &tab, MonoflopPort port, const std::vector<Channel
         Track *track = self ? self->find(channel) : nullptr;
         if (!track)
             return;
+        const bool was_running = track->running;
         self->end_tracking(*track);
+        // The user may have started it again before this report was handled.
+        if (was_running && self->tab_.is_started())
+            self->read(*track);
         self->report(*track, value);
     });
     connect(&tab, &PluginBase::started, this, qOverload<>(&Monoflop::read));
