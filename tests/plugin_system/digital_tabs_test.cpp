@@ -71,6 +71,14 @@ TEST(DigitalOut, EndsAMonoflopThatOldFirmwareWouldGoOnWith) {
         EXPECT_TRUE(bench.wait_for([&] { return time->isEnabled(); }));
         EXPECT_EQ(button->text(), "Set High");
         EXPECT_EQ(outputs.get("get_value"), json({false, false, false, false}));
+
+        // A failed switch isn't shown as done.
+        make_change(tab, {"button_go"});
+        ASSERT_TRUE(bench.wait_for([&] { return button->text() == "Set Low"; }));
+        bench.finish_calls();
+        outputs.answer(patch == 0 ? "set_monoflop" : "set_selected_value", [] { throw Refusal{3}; });
+        make_change(tab, {"button_set_1"});
+        EXPECT_TRUE(bench.wait_for([&] { return button->text() == "Set Low"; }));
     }
 }
 

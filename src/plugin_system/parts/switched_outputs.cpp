@@ -55,9 +55,9 @@ void SwitchedOutputs::toggle(Output &output) {
     if (monoflop_->active(output.monoflop.number) && !device_.write_ends_monoflop()) {
         // Starts a monoflop of 0 ms, which switches to the wanted state at once and reports it.
         tab_.queue([start = device_.monoflop.start, channel = output.monoflop.number, on] { start(channel, !on, 0); });
-        return;
+    } else {
+        tab_.queue([write = device_.write, channel = output.monoflop.number, on] { write(channel, on); }, Ignore{},
+                   device_.on_failure);
     }
-    tab_.queue([write = device_.write, channel = output.monoflop.number, on] { write(channel, on); }, Ignore{},
-               device_.on_failure);
     read();
 }
