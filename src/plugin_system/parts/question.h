@@ -39,8 +39,8 @@ template <class G, class R> void read_at_start(PluginBase &tab, G getter, R on_a
     const auto ask = [=] { question->ask(getter, on_answer); };
     QObject::connect(&tab, &PluginBase::started, &tab, ask);
     // An answer that arrives together with a callback may be handled after it, although it is older.
-    QObject::connect(&tab, &PluginBase::reported, &tab, [=] {
-        if (question->is_pending())
+    QObject::connect(&tab, &PluginBase::reported, &tab, [=, &tab] {
+        if (question->is_pending() && tab.is_started())
             ask();
     });
 }
