@@ -27,7 +27,7 @@ signals:
 protected:
     void paintEvent(QPaintEvent *event) override;
     void enterEvent(QEvent *) override { update(); }
-    void leaveEvent(QEvent *) override { update(); } // Qt::WA_Hover ignores it while a list or menu is open
+    void leaveEvent(QEvent *) override { update(); } // Qt::WA_Hover wouldn't repaint while a list or menu is open
     void mousePressEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
