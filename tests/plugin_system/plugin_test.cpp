@@ -356,6 +356,6 @@ TEST(DualButton, KeepsASwitchedLEDWhenItsOldStateArrives) {
 
         device.callback("CALLBACK_STATE_CHANGED", {1, 1, 3, 3}); // from before the clicks
         bench.hear_callbacks();
-        EXPECT_TRUE(bench.wait_for([&] { return !on[0]->isEnabled() && !on[1]->isEnabled(); }));
+        EXPECT_FALSE(on[0]->isEnabled() || on[1]->isEnabled()) << "another click would write the old state back";
     }
 }

@@ -11,14 +11,13 @@ public:
     DualButton(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
         : DeviceTab(ipcon, std::move(info)), panel_(new DualButtonPanel(*this, device, "Button L", "Button R")) {
         (new QVBoxLayout(this))->addWidget(panel_);
-        on_callback(device.CALLBACK_STATE_CHANGED,
-                    [this](uint8_t button_l, uint8_t button_r, uint8_t led_l, uint8_t led_r) {
-                        panel_->show_led_states(led_l, led_r);
-                        panel_->show_button_states(button_l, button_r);
-                        // An answer that arrives together with this report may be handled in either order.
-                        if (is_started())
-                            start();
-                    });
+        // A report may be older than a click or an answer, so everything is read again. The LEDs aren't even shown
+        // until then, or a click on one side would write back the old state of the other.
+        on_callback(device.CALLBACK_STATE_CHANGED, [this](uint8_t button_l, uint8_t button_r, uint8_t, uint8_t) {
+            panel_->show_button_states(button_l, button_r);
+            if (is_started())
+                start();
+        });
     }
 
 private:

@@ -32,7 +32,6 @@ public:
 
     void read_leds();           // drops an answer that is still pending
     void read_leds_regularly(); // does nothing while an answer is pending, or a slow one would always be dropped
-    void show_led_states(int led_l, int led_r);
     void show_button_states(int button_l, int button_r);
 
 private:
@@ -46,6 +45,8 @@ private:
 
         void update() const;
     };
+
+    void show_led_states(int led_l, int led_r);
 
     std::array<Side, 2> sides_;
     const Access<LedStates> leds_;
