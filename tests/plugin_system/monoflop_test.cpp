@@ -130,6 +130,21 @@ TEST(Monoflop, FollowsAnOutputThatIsTriggeredAgainAsItEnds) {
     EXPECT_TRUE(bench.wait_for([&] { return tab.monoflop->active(0); }));
 }
 
+TEST(Monoflop, NoticesAnEndDuringALostConnectionAlsoIfTheFirstReadFails) {
+    TabBench bench;
+    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
+    tab.start_plugin();
+    tab.times[0]->setValue(60'000);
+    tab.monoflop->trigger(0);
+    bench.finish_calls();
+    tab.pause_plugin();
+    device.cancel("monoflop 0"); // its report is lost
+    device.misbehave({.error_code = 3, .requests = 1}, "get_monoflop");
+    tab.resume_plugin();
+    EXPECT_TRUE(bench.wait_for([&] { return tab.times[0]->isEnabled(); }));
+}
+
 // Another program may trigger monoflops faster than the link can answer.
 TEST(Monoflop, QuickEndsDoNotPileUpReads) {
     TabBench bench;

@@ -51,8 +51,10 @@ Monoflop::Channel Monoflop::make_channel(int number, const QString &title, const
 }
 
 void Monoflop::read() {
-    for (Track &track : tracks_)
+    for (Track &track : tracks_) {
         read(track);
+        set_running(track, track.running); // resumes polling, which repeats a failed read
+    }
 }
 
 void Monoflop::trigger(int channel) {
