@@ -6,31 +6,28 @@
 #include "widgets/controls.h"
 #include "widgets/fixed_size_label.h"
 
-DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const QString &title_r,
-                                 const Access<LedStates> &leds)
-    : leds_(leds), led_states_(tab) {
+DualButtonPanel::DualButtonPanel(const QString &title_l, const QString &title_r, Leds *leds) : leds(leds) {
     auto *columns = new QHBoxLayout;
     columns->addStretch();
-    for (Side &side : sides_) {
-        auto *group = new QGroupBox(&side == &sides_[0] ? title_l : title_r);
+    for (size_t i = 0; i < sides_.size(); ++i) {
+        Side &side = sides_[i];
+        auto *group = new QGroupBox(i == 0 ? title_l : title_r);
         side.status = add_row(group, "Status:", new FixedSizeLabel);
         const auto add_button = [&](const QString &text, LedState state) {
             auto *button = named(new QPushButton(text), text);
             form_layout(group)->addRow(button);
-            QObject::connect(button, &QPushButton::clicked, &tab, [this, &tab, &side, state] {
-                side.led_state = state;
-                side.update();
-                tab.queue([write = leds_.write,
-                           states = LedStates(*sides_[0].led_state, *sides_[1].led_state)] { write(states); },
-                          Ignore{}, OnFailure::report);
-                read_leds();
-            });
+            QObject::connect(button, &QPushButton::clicked, leds,
+                             [leds, i, state] { leds->edit([=](auto &states) { states[i] = state; }); });
             return button;
         };
         side.led_on = add_button("LED On", ON);
         side.led_off = add_button("LED Off", OFF);
         side.auto_toggle = add_button("Auto Toggle", AUTO_TOGGLE_OFF);
         side.update();
+        leds->follow([&side, i](const auto &states) {
+            side.led_state = states[i];
+            side.update();
+        });
         columns->addWidget(group);
     }
     columns->addStretch();
@@ -39,22 +36,6 @@ DualButtonPanel::DualButtonPanel(PluginBase &tab, const QString &title_l, const 
     rows->addStretch();
     rows->addLayout(columns);
     rows->addStretch();
-}
-
-void DualButtonPanel::read_leds() {
-    led_states_.ask(leds_.read, [this](const LedStates &leds) { show_led_states(leds.first, leds.second); });
-}
-
-void DualButtonPanel::read_leds_regularly() {
-    if (!led_states_.is_pending())
-        read_leds();
-}
-
-void DualButtonPanel::show_led_states(int led_l, int led_r) {
-    sides_[0].led_state = led_l;
-    sides_[1].led_state = led_r;
-    for (const Side &side : sides_)
-        side.update();
 }
 
 void DualButtonPanel::show_button_states(int button_l, int button_r) {

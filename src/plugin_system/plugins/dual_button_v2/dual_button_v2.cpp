@@ -8,21 +8,16 @@ namespace dual_button_v2 {
 
 class DualButtonV2 final : public DeviceTab<QuorbletDualButtonV2> {
 public:
-    DualButtonV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
-        : DeviceTab(ipcon, std::move(info)), panel_(new DualButtonPanel(*this, device, "Button Left", "Button Right")) {
-        (new QVBoxLayout(this))->addWidget(panel_);
+    DualButtonV2(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info) : DeviceTab(ipcon, std::move(info)) {
+        auto *panel = new DualButtonPanel(*this, device, "Button Left", "Button Right");
+        (new QVBoxLayout(this))->addWidget(panel);
         poll([device = device] { return device.get_button_state(); },
-             [this](const auto &state) {
-                 panel_->show_button_states(state.button_l, state.button_r);
-                 panel_->read_leds_regularly();
+             [panel](const auto &state) {
+                 panel->show_button_states(state.button_l, state.button_r);
+                 panel->leds->read_regularly();
              },
              200);
     }
-
-private:
-    void start() override { panel_->read_leds(); }
-
-    DualButtonPanel *panel_;
 };
 
 static const RegisterTab<DualButtonV2> registered{"dual_button_v2"};
