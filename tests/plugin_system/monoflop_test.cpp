@@ -46,6 +46,19 @@ private:
     void activate() override { this->run_start(); } // doesn't wait for the bootloader mode
 };
 
+class MonoflopOfRelay : public testing::Test {
+protected:
+    void start_for_a_minute() {
+        tab.start_plugin();
+        tab.times[0]->setValue(60'000);
+        tab.monoflop->trigger(0);
+    }
+
+    TabBench bench;
+    SimulatedDevice &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+    MonoflopTab<QuorbletSolidStateRelay> tab{bench.ipcon, "abc", single_monoflop, 1};
+};
+
 } // namespace
 
 TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
@@ -80,12 +93,9 @@ TEST(Monoflop, FollowsAnOutputUntilItFlipsBack) {
     EXPECT_EQ(device.requests("get_monoflop").size(), polls);
 }
 
-TEST(Monoflop, KeepsATimeThatIsEnteredDuringTheFirstRead) {
-    TabBench bench;
-    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+TEST_F(MonoflopOfRelay, KeepsATimeThatIsEnteredDuringTheFirstRead) {
     device.answer("get_monoflop", [] { return json{false, 700, 0}; });
     device.misbehave({.delay = 50ms}, "get_monoflop");
-    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
     tab.start_plugin();
     tab.times[0]->selectAll();
     QTest::keyClicks(tab.times[0], "25");
@@ -96,11 +106,8 @@ TEST(Monoflop, KeepsATimeThatIsEnteredDuringTheFirstRead) {
     bench.finish_calls();
 }
 
-TEST(Monoflop, KeepsATimeThatIsEnteredAfterTheEnd) {
-    TabBench bench;
-    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+TEST_F(MonoflopOfRelay, KeepsATimeThatIsEnteredAfterTheEnd) {
     device.answer("get_monoflop", [] { return json{true, 1000, 500}; });
-    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
     tab.start_plugin();
     ASSERT_TRUE(bench.wait_for([&] { return tab.monoflop->active(0); }));
     device.misbehave({.delay = 200ms}, "get_monoflop");
@@ -117,26 +124,16 @@ TEST(Monoflop, KeepsATimeThatIsEnteredAfterTheEnd) {
     EXPECT_EQ(tab.times[0]->value(), 2500);
 }
 
-TEST(Monoflop, FollowsAnOutputThatIsTriggeredAgainAsItEnds) {
-    TabBench bench;
-    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
-    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
-    tab.start_plugin();
-    tab.times[0]->setValue(60'000);
-    tab.monoflop->trigger(0);
+TEST_F(MonoflopOfRelay, FollowsAnOutputThatIsTriggeredAgainAsItEnds) {
+    start_for_a_minute();
     ASSERT_TRUE(bench.wait_for([&] { return tab.times[0]->value() < 60'000; }));
     device.callback("CALLBACK_MONOFLOP_DONE", false); // of the previous run, handled after the answer
     ASSERT_TRUE(bench.wait_for([&] { return tab.changes.contains("0: 0"); }));
     EXPECT_TRUE(bench.wait_for([&] { return tab.monoflop->active(0); }));
 }
 
-TEST(Monoflop, NoticesAnEndDuringALostConnectionAlsoIfTheFirstReadFails) {
-    TabBench bench;
-    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
-    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
-    tab.start_plugin();
-    tab.times[0]->setValue(60'000);
-    tab.monoflop->trigger(0);
+TEST_F(MonoflopOfRelay, NoticesAnEndDuringALostConnectionAlsoIfTheFirstReadFails) {
+    start_for_a_minute();
     bench.finish_calls();
     tab.pause_plugin();
     device.cancel("monoflop 0"); // its report is lost
@@ -146,11 +143,8 @@ TEST(Monoflop, NoticesAnEndDuringALostConnectionAlsoIfTheFirstReadFails) {
 }
 
 // Another program may trigger monoflops faster than the link can answer.
-TEST(Monoflop, QuickEndsDoNotPileUpReads) {
-    TabBench bench;
-    auto &device = bench.simulator.plug<QuorbletSolidStateRelay>("abc");
+TEST_F(MonoflopOfRelay, QuickEndsDoNotPileUpReads) {
     device.misbehave({.delay = 50ms}, "get_monoflop");
-    MonoflopTab<QuorbletSolidStateRelay> tab(bench.ipcon, "abc", single_monoflop, 1);
     tab.start_plugin();
     constexpr int ENDS = 20;
     for (int i = 0; i < ENDS; ++i)
