@@ -54,7 +54,7 @@ public:
 
     // For a tab that is left meanwhile, e.g. because the connection is lost. It is stopped, so the number isn't sent.
     void drop() {
-        if (!field_ || field_->isVisible()) // in a detached tab
+        if (!field_ || field_->isVisible()) // a detached tab stays open
             return;
         field_->removeEventFilter(this);
         QFocusEvent lost(QEvent::FocusOut);
