@@ -10,7 +10,7 @@
 COMCUPluginBase::COMCUPluginBase(const CoprocessorDevice &device, IPConnection &ipcon, std::shared_ptr<DeviceInfo> info,
                                  const Naming &naming)
     : PluginBase(device, ipcon, std::move(info), naming), comcu_device_(device) {
-    status_led_ = make_choice(
+    add_choice(
         0, "Status LED:",
         {{"Off", CoprocessorDevice::STATUS_LED_CONFIG_OFF},
          {"On", CoprocessorDevice::STATUS_LED_CONFIG_ON},
@@ -19,24 +19,13 @@ COMCUPluginBase::COMCUPluginBase(const CoprocessorDevice &device, IPConnection &
         [device] { return device.get_status_led_config(); },
         [device](int config) { device.set_status_led_config(config); });
 
-    action_reset_ = new QAction("Reset", this);
-    connect(action_reset_, &QAction::triggered, this, [this] { remove_and_reset(); });
+    auto *reset = new QAction("Reset", this);
+    connect(reset, &QAction::triggered, this, [this] { remove_and_reset(); });
+    add_action({0, {}, {reset}});
 
     cbe_bootloader_mode_ = new CallbackEmulator(
         this, [device] { return device.get_bootloader_mode(); }, [this](int mode) { cb_bootloader_mode(mode); },
         [this](const Failure &failure) { handle_failure(failure); });
-}
-
-std::vector<InfoBarEntry> COMCUPluginBase::get_configs() const {
-    std::vector<InfoBarEntry> configs = PluginBase::get_configs();
-    configs.push_back(status_led_.entry);
-    return configs;
-}
-
-std::vector<InfoBarEntry> COMCUPluginBase::get_actions() const {
-    std::vector<InfoBarEntry> actions = PluginBase::get_actions();
-    actions.push_back({0, {}, {action_reset_}});
-    return actions;
 }
 
 void COMCUPluginBase::activate() {
@@ -60,14 +49,8 @@ void COMCUPluginBase::cb_bootloader_mode(int mode) {
 }
 
 void COMCUPluginBase::set_started(bool started) {
-    if (started == is_started())
-        return;
-    if (started) {
-        status_led_.read();
-        run_start();
-    } else {
-        run_stop();
-    }
+    if (started != is_started())
+        started ? run_start() : run_stop();
 }
 
 void COMCUPluginBase::remove_and_reset() {

@@ -9,8 +9,6 @@ class COMCUPluginBase : public PluginBase {
 public:
     bool has_comcu() const override { return true; }
     std::optional<CoprocessorDevice> module() const override { return comcu_device_; }
-    std::vector<InfoBarEntry> get_configs() const override;
-    std::vector<InfoBarEntry> get_actions() const override;
     HealthReader health_reader() const override { return module_health_reader(comcu_device_); }
 
     QPointer<QWidget> widget_bootloader; // the notice, set by create_tab_window()
@@ -28,8 +26,6 @@ private:
     void remove_and_reset();
 
     const CoprocessorDevice comcu_device_;
-    Choice status_led_;
-    QAction *action_reset_;
     CallbackEmulator *cbe_bootloader_mode_;
 };
 

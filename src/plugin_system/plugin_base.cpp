@@ -155,8 +155,8 @@ void open_update(const DeviceInfo &info) {
         window->show_quorb_update(info.url_part);
 }
 
-PluginBase::Choice PluginBase::make_choice(int row, const QString &label, const Choices &items,
-                                           std::function<int()> read, std::function<void(int)> write) {
+void PluginBase::add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
+                            std::function<void(int)> write) {
     const auto setting = std::make_shared<InfoBarSetting>(*this);
     QList<QAction *> actions;
     for (const auto &[text, value] : items) {
@@ -166,20 +166,13 @@ PluginBase::Choice PluginBase::make_choice(int row, const QString &label, const 
                 [setting, write, value = value] { setting->write([write, value] { write(value); }); });
         actions.append(action);
     }
-    const auto refresh = [setting, actions, read] {
+    add_config({row, label, actions});
+    connect(this, &PluginBase::started, this, [setting, actions, read = std::move(read)] {
         setting->read(read, [actions](int value) {
             for (QAction *action : actions) {
                 if (action->data() == value)
                     action->trigger();
             }
         });
-    };
-    return {{row, label, actions}, refresh};
-}
-
-void PluginBase::add_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
-                            std::function<void(int)> write) {
-    const Choice choice = make_choice(row, label, items, std::move(read), std::move(write));
-    configs_.push_back(choice.entry);
-    connect(this, &PluginBase::started, this, choice.read);
+    });
 }

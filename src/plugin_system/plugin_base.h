@@ -73,8 +73,8 @@ public:
     virtual void show_extension(int /*index*/) {}
     // Opens the window that updates the programs on a Linux board.
     virtual void show_software_update() {}
-    virtual std::vector<InfoBarEntry> get_configs() const { return configs_; }
-    virtual std::vector<InfoBarEntry> get_actions() const { return actions_; }
+    const std::vector<InfoBarEntry> &get_configs() const { return configs_; }
+    const std::vector<InfoBarEntry> &get_actions() const { return actions_; }
     // Returns a function that reads the device's link errors on a background thread.
     virtual HealthReader health_reader() const { return {}; }
 
@@ -161,13 +161,6 @@ protected:
     virtual void deactivate() { run_stop(); }
     void run_start();
     void run_stop();
-
-    struct Choice {
-        InfoBarEntry entry;
-        std::function<void()> read;
-    };
-    Choice make_choice(int row, const QString &label, const Choices &items, std::function<int()> read,
-                       std::function<void(int)> write);
 
 private:
     void device_info_changed(const QString &uid);
