@@ -10,14 +10,14 @@
 
 // A widget and the text before it.
 struct Control {
-    QString label; // empty if the widget has a text of its own
+    QString label; // may be empty
     QWidget *widget;
 };
 
-template <class F> Control button(const QString &text, F on_click) {
+template <class F> QPushButton *button(const QString &text, F on_click) {
     auto *button = named(new QPushButton(text), text);
     QObject::connect(button, &QPushButton::clicked, button, std::move(on_click));
-    return {{}, button};
+    return button;
 }
 
 // Rows of controls that use the full width: the contents of a tab without plots, or the lower part of one with plots
@@ -29,6 +29,7 @@ public:
     PluginBase &tab; // for polling, queued calls and callbacks
 
     void add_control(const Control &control, const QString &unit = {});
+    void add_control(QWidget *control) { add_control({{}, control}); }
     void center_controls(); // current row: adds space at both ends, too
     void pack_controls();   // current row: moves all but the last to the left, for controls that are hidden at times
     void next_control_row();

@@ -15,8 +15,8 @@ inline void add_filled_row(ControlRows &rows, const QList<QWidget *> &widgets) {
 }
 
 // Adds a text field and the button that sends its text to the device.
-inline void add_text_row(ControlRows &rows, QLineEdit *text, const Control &send) {
+inline void add_text_row(ControlRows &rows, QLineEdit *text, QWidget *send) {
     auto *label = new QLabel("Text:");
     label->setBuddy(named(text, "Text:"));
-    add_filled_row(rows, {label, text, send.widget});
+    add_filled_row(rows, {label, text, send});
 }

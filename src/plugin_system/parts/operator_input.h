@@ -9,12 +9,12 @@ constexpr int HAND_PERIOD_MS = 25;
 inline const PlotOptions HAND_PLOT = {.update_interval = 0.025, .y_resolution = 1};
 
 // Adds a picture of the device beside the plot, and a control below the picture.
-inline void add_picture(MeasuringPanel &panel, QWidget *picture, const Control &action) {
+inline void add_picture(MeasuringPanel &panel, QWidget *picture, QWidget *action) {
     auto *column = new QWidget;
     auto *layout = new QVBoxLayout(column);
     layout->addStretch();
     layout->addWidget(picture, 0, Qt::AlignHCenter);
-    layout->addWidget(action.widget);
+    layout->addWidget(action);
     layout->addStretch();
     panel.add_beside_plots(column);
 }

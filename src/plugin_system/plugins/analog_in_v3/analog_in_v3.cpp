@@ -73,9 +73,8 @@ static void build(MeasuringPanel &panel, const Dev &device) {
         ->add("Oversampling:", choice({"32x (0.56ms)", "64x (1.12ms)", "128x (2.24ms)", "256x (4.48ms)",
                                        "512x (8.96ms)", "1024x (17.92ms)", "2048x (35.84ms)", "4096x (71.68ms)",
                                        "8192x (143.36ms)", "16384x (286.72ms)"}));
-    panel.add_control({{}, make_dialog_button("Calibration...", [&tab = panel.tab, device] {
-                           return make_calibration(tab, device);
-                       })});
+    panel.add_control(
+        make_dialog_button("Calibration...", [&tab = panel.tab, device] { return make_calibration(tab, device); }));
 }
 
 static const RegisterTab<MeasuringTab<Dev, build>> registered{"analog_in_v3"};

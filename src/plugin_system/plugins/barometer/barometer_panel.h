@@ -45,5 +45,5 @@ template <class Dev> void build_barometer(MeasuringPanel &panel, const Dev &devi
             [reference](int pressure) { reference->show_values(pressure); });
     }));
     panel.add_control(model.temperature);
-    panel.add_control({{}, clear});
+    panel.add_control(clear);
 }

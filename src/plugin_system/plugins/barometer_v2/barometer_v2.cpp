@@ -71,9 +71,8 @@ static void build(MeasuringPanel &panel, const Dev &device) {
         ->add("Data Rate:", &Configuration::data_rate, choice({"Off", "1 Hz", "10 Hz", "25 Hz", "50 Hz", "75 Hz"}))
         ->add("Air Pressure Low Pass Filter:", &Configuration::air_pressure_low_pass_filter,
               choice({"Off", "1/9th", "1/20th"}));
-    panel.add_control({{}, make_dialog_button("Calibration...", [&tab = panel.tab, device] {
-                           return make_calibration(tab, device);
-                       })});
+    panel.add_control(
+        make_dialog_button("Calibration...", [&tab = panel.tab, device] { return make_calibration(tab, device); }));
 }
 
 static const RegisterTab<MeasuringTab<Dev, build>> registered{"barometer_v2"};

@@ -81,7 +81,7 @@ QLayout *CANPanel::make_history_buttons() {
     auto *row = new QHBoxLayout;
     row->addWidget(oldest_removed);
     row->addStretch();
-    row->addWidget(button("Clear History", [this] { history_->clear(); }).widget);
+    row->addWidget(button("Clear History", [this] { history_->clear(); }));
     row->addWidget(save_history_);
     return row;
 }

@@ -84,5 +84,5 @@ void build_color(MeasuringPanel &panel, const Dev &device, const Access<Configur
                 *lux_per_count = 700 / GAINS[values.gain] / INTEGRATION_TIMES_MS[values.integration_time];
         });
     panel.add_settings(light)->add({}, flag("Enable Light"));
-    panel.add_control({{}, clear});
+    panel.add_control(clear);
 }

@@ -50,7 +50,7 @@ static void build(MeasuringPanel &panel, const QuorbletCompass &device) {
     panel.add_settings(configuration, {.write_back = WriteBack::changed})
         ->add("Data Rate:", &Configuration::data_rate, choice({"100 Hz", "200 Hz", "400 Hz", "600 Hz"}));
     panel.add_control(
-        {{}, make_dialog_button("Calibrate", [&tab = panel.tab, device] { return new Calibration(tab, device); })});
+        make_dialog_button("Calibrate", [&tab = panel.tab, device] { return new Calibration(tab, device); }));
 }
 
 static const RegisterTab<MeasuringTab<QuorbletCompass, build>> registered{"compass"};

@@ -31,7 +31,7 @@ public:
         auto *layout = new QHBoxLayout(this);
         layout->setContentsMargins(0, 0, 0, 0);
         layout->addWidget(file_);
-        layout->addWidget(button("Save", [this] { save(); }).widget);
+        layout->addWidget(button("Save", [this] { save(); }));
     }
 
 private:

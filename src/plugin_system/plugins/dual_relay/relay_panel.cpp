@@ -32,10 +32,10 @@ void build_relays(ControlRows &panel, const OutputDevice &device, const std::vec
         grid->addWidget(output.monoflop.value, 3, 2);
         grid->addWidget(new QLabel("Time [ms]:"), 2, 3);
         grid->addWidget(output.monoflop.time, 3, 3);
-        const Control go =
+        auto *go =
             button("Go", [switched, channel = output.monoflop.number] { switched->monoflop().trigger(channel); });
-        go.widget->setAccessibleName(("Go " + output.title).trimmed());
-        grid->addWidget(go.widget, 3, 4);
+        go->setAccessibleName(("Go " + output.title).trimmed());
+        grid->addWidget(go, 3, 4);
         if (relays[i].led_config) {
             grid->addWidget(new QLabel("LED Config:"), 4, 1);
             grid->addWidget(relays[i].led_config, 4, 2);

@@ -28,19 +28,15 @@ public:
         auto &rows = *new ControlRows(*this);
         layout()->setAlignment(&rows, Qt::AlignHCenter);
         add_text_controls(rows);
-        rows.add_control({{}, canvas_});
+        rows.add_control(canvas_);
         rows.center_controls();
         add_color_controls(rows);
-        draw_ = make_button("Draw on Display", [this] { draw(); });
+        draw_ = button("Draw on Display", [this] { draw(); });
         add_filled_row(rows, {draw_});
     }
 
 private:
     void start() override { read_picture(); }
-
-    template <class F> static QPushButton *make_button(const QString &text, F on_click) {
-        return static_cast<QPushButton *>(button(text, std::move(on_click)).widget);
-    }
 
     void add_text_controls(ControlRows &rows) {
         auto *x = number(0, WIDTH - 1, 0);
@@ -78,8 +74,8 @@ private:
         add_filled_row(rows, {new QLabel("Draw Color (with left mouse button):"), black, white, draw_third_});
 
         const auto add_fill = [this](const QString &text, int color) {
-            return make_button(
-                text, [this, color] { change_picture([device = device, color] { device.fill_display(color); }); });
+            return button(text,
+                          [this, color] { change_picture([device = device, color] { device.fill_display(color); }); });
         };
         fill_third_ = add_fill("Fill Red", Dev::COLOR_RED);
         add_filled_row(

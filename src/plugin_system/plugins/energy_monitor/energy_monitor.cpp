@@ -106,7 +106,7 @@ private:
     }
 
     void add_controls() {
-        add_to_grid({}, button("Reset Energy", queued([device = device] { device.reset_energy(); })).widget);
+        add_to_grid({}, button("Reset Energy", queued([device = device] { device.reset_energy(); })));
 
         using Calibration = QuorbletEnergyMonitor::TransformerCalibration;
         auto *transformers = new SettingsGroup<Calibration>(

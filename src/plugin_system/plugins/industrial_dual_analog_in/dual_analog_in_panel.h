@@ -29,5 +29,5 @@ void build_dual_analog_in(MeasuringPanel &panel, const Dev &device, const Settin
         Dev::FUNCTION_SET_CALIBRATION,
         millivolts_per_count};
     panel.add_control(
-        {{}, make_dialog_button("Calibration...", [&tab = panel.tab, adc] { return make_adc_calibration(tab, adc); })});
+        make_dialog_button("Calibration...", [&tab = panel.tab, adc] { return make_adc_calibration(tab, adc); }));
 }

@@ -40,10 +40,10 @@ PinPanel::PinPanel(ControlRows &panel, const PinDevice &device)
     value_label_->reserve({device.configuration_label});
     value_label_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     value_->setMinimumContentsLength(int(qstrlen("Pull-Up")));
-    const Control save_button = button("Save", [this] { save(); });
+    auto *save_button = button("Save", [this] { save(); });
     // The debounce period may have a "Save", too.
-    save_button.widget->setAccessibleName("Save " + device.pin_label.chopped(1));
-    editor->add(save_button.widget);
+    save_button->setAccessibleName("Save " + device.pin_label.chopped(1));
+    editor->add(save_button);
 
     monoflop_ = new Monoflop(tab_, device.monoflop, monoflops, [this](int channel, int value) {
         Pin &pin = pins_[size_t(channel)];

@@ -47,7 +47,7 @@ void add_text_line(ControlRows &rows, const CharacterDisplay &display, bool has_
 
     auto *text = new QLineEdit;
     text->setMaxLength(display.columns);
-    const Control send = button("Send Text", [=, &tab = rows.tab, write_line = display.write_line] {
+    auto *send = button("Send Text", [=, &tab = rows.tab, write_line = display.write_line] {
         tab.queue([write_line, line = line->currentIndex(), position = position->currentIndex(),
                    text = display_text(text->text(), has_custom_characters)] { write_line(line, position, text); });
     });
@@ -97,7 +97,7 @@ void add_button_states(ControlRows &rows, const CharacterDisplay &display) {
     rows.next_control_row();
     for (int i = 0; i < display.present_buttons; ++i) {
         labels += named(new FixedSizeLabel(text(i, "Released")), QString("Button %1").arg(i));
-        rows.add_control({{}, labels.back()});
+        rows.add_control(labels.back());
     }
     const auto show = [=](const QString &state) {
         return [=](int button) {

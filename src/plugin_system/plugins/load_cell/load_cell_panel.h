@@ -69,8 +69,8 @@ template <class Dev> void build_load_cell(MeasuringPanel &panel, const Dev &devi
         configuration->add("Gain:", &Configuration::gain, choice({"128x", "64x", "32x"}));
         panel.next_control_row(); // one row would be wider than the window
     }
-    panel.add_control({{}, make_dialog_button("Calibration...", [&tab = panel.tab, device, memory = model.memory] {
-                           return make_load_cell_calibration(tab, device, memory);
-                       })});
+    panel.add_control(make_dialog_button("Calibration...", [&tab = panel.tab, device, memory = model.memory] {
+        return make_load_cell_calibration(tab, device, memory);
+    }));
     panel.add_control(button("Tare", panel.tab.queued([device] { device.tare(); })));
 }

@@ -40,16 +40,16 @@ static void add_indicator(ControlRows &panel, QFormLayout *form, SettingsGroup<I
                                                      {"Top Right", {0, MAX, 0}},
                                                      {"Bottom", {0, 0, MAX}}};
     for (const auto &[text, leds] : presets) {
-        const Control control = button(text, [set_leds, leds = leds] { set_leds(leds); });
+        auto *control = button(text, [set_leds, leds = leds] { set_leds(leds); });
         panel.add_control(control);
-        shortcuts.push_back(control.widget);
+        shortcuts.push_back(control);
     }
 
     std::array<ColorFrame *, 3> swatches;
     panel.next_control_row();
     for (ColorFrame *&swatch : swatches) {
         swatch = new ColorFrame(60, 25, Qt::black);
-        panel.add_control({{}, swatch});
+        panel.add_control(swatch);
     }
     panel.center_controls();
 

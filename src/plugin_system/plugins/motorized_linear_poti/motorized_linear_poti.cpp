@@ -25,7 +25,7 @@ static void build(MeasuringPanel &panel, const Dev &device) {
     columns->addWidget(target, 1);
     columns->addWidget(drive_mode);
     columns->addWidget(hold);
-    panel.add_control({{}, row});
+    panel.add_control(row);
 
     const Access<MotorPosition> motor_position = {[device] { return device.get_motor_position(); },
                                                   [device](const MotorPosition &motor) {

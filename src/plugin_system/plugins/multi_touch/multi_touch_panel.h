@@ -39,12 +39,12 @@ InputGrid *build_multi_touch(ControlRows &panel, const Dev &device, const Access
                                                      }},
                                                     {.when = WriteWhen::saved});
     sensitivity->add("Electrode Sensitivity:", number(5, 201, 181));
-    const Control recalibrate = button("Recalibrate", [sensitivity] { sensitivity->write(); });
+    auto *recalibrate = button("Recalibrate", [sensitivity] { sensitivity->write(); });
     panel.add_control(recalibrate);
     panel.center_controls();
     // Disabled until the sensitivity has been read, since it would write the program's default value.
-    forbid(recalibrate.widget, sensitivity, true);
-    sensitivity->follow([=](int) { forbid(recalibrate.widget, sensitivity, false); });
+    forbid(recalibrate, sensitivity, true);
+    sensitivity->follow([=](int) { forbid(recalibrate, sensitivity, false); });
     return grid;
 }
 

@@ -74,11 +74,11 @@ QWidget *add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWid
     rows.add_control(button("Clear Display", tab.queued(display.clear)));
 
     rows.next_control_row();
-    rows.add_control({{}, canvas});
+    rows.add_control(canvas);
     rows.center_controls();
 
     rows.next_control_row();
-    const Control draw = button("Draw on Display", [&tab, display, canvas] {
+    auto *draw = button("Draw on Display", [&tab, display, canvas] {
         tab.queue(
             [draw = display.draw, pixels = find_pixels(canvas->image(), canvas->foreground_color())] { draw(pixels); },
             Ignore{}, display.drawing_failure);
@@ -86,7 +86,7 @@ QWidget *add_display(ControlRows &rows, const PixelDisplay &display, ScribbleWid
     rows.add_control(draw);
     rows.add_control(button("Clear Image", [canvas] { canvas->clear_image(); }));
     rows.center_controls();
-    return draw.widget;
+    return draw;
 }
 
 } // namespace oled

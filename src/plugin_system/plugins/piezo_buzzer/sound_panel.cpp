@@ -18,7 +18,7 @@ SoundPanel::SoundPanel(PluginBase &tab)
 }
 
 QPushButton *SoundPanel::make_player(const QString &text, std::function<void()> on_click) {
-    return players_.emplace_back(static_cast<QPushButton *>(button(text, std::move(on_click)).widget));
+    return players_.emplace_back(button(text, std::move(on_click)));
 }
 
 void SoundPanel::add_field(const QString &label, QWidget *control, QPushButton *player) {

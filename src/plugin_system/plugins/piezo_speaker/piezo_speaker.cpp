@@ -78,7 +78,7 @@ static void build(SoundPanel &panel, const Dev &device) {
     auto *scale = new Scale(panel, device);
     auto *row = new CenteredRow(panel);
     row->add(panel.make_player("Play Scale", [scale] { scale->start(); }));
-    row->add(button("Calibrate", [=, &panel] { calibrate(panel, device); }).widget);
+    row->add(button("Calibrate", [=, &panel] { calibrate(panel, device); }));
     panel.add_status(device);
 }
 

@@ -44,7 +44,7 @@ static void build(ControlRows &rows, const Dev &device) {
                                           .follow = SliderSpinSyncer::Follow::value_changed}));
     };
     const auto add_button = [form, &tab](const QString &text, auto prepare) {
-        form->addRow(button(text, [=, &tab] { tab.queue(prepare(), Ignore{}, OnFailure::report); }).widget);
+        form->addRow(button(text, [=, &tab] { tab.queue(prepare(), Ignore{}, OnFailure::report); }));
     };
 
     SliderSpin *frequency = add_number("Frequency [Hz]:", 50, 15'000, 1000);

@@ -97,7 +97,7 @@ void build(ControlRows &rows, const QuorbletRGBLEDMatrix &device) {
     const auto play = [animator](FrameAnimator::State state) { return [=] { animator->play(state); }; };
 
     rows.next_control_row();
-    rows.add_control({{}, canvas});
+    rows.add_control(canvas);
     rows.center_controls();
 
     rows.next_control_row();

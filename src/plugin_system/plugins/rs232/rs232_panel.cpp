@@ -29,7 +29,7 @@ SettingsGroup<RS232Panel::Configuration> *RS232Panel::add_configuration(const Ac
     next_control_row();
     configuration->add("Flow Control:", &Configuration::flowcontrol,
                        choice({"Off", "Software (XON/XOFF)", "Hardware (RTS/CTS)"}));
-    add_control({{}, configuration->save_button("Save Configuration")});
+    add_control(configuration->save_button("Save Configuration"));
     next_control_row();
     return configuration;
 }

@@ -136,7 +136,7 @@ void Panel::add_configuration(const Dev &device) {
         ->add("Duplex:", &Configuration::duplex, choice({"Half-Duplex", "Full-Duplex"}))
         ->add({}, &Configuration::slave_address, slave_->address())
         ->add({}, &Configuration::master_request_timeout, master_->request_timeout());
-    add_control({{}, configuration->save_button("Save Configuration")});
+    add_control(configuration->save_button("Save Configuration"));
     configuration->follow([mode](const Configuration &) {
         if (const int querying = mode->findData(UNKNOWN_MODE); querying >= 0)
             mode->removeItem(querying);
@@ -173,7 +173,7 @@ QLayout *Panel::make_counters(const Dev &device) {
     };
     poll_counts([=] { return device.get_error_count(); }, {"Overrun Error Count:", "Parity Error Count:"});
     add_counter("Stream Error Count:", stream_errors_);
-    add(new QWidget, button("Clear History", [this] { clear(); }).widget);
+    add(new QWidget, button("Clear History", [this] { clear(); }));
     const int always_shown = grid->count();
     poll_counts([=] { return device.get_modbus_common_error_count(); },
                 {"Timeouts:", "Checksum Errors:", "Max Frame Size Errors:", "Illegal Function:",

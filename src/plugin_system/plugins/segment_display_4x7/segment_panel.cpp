@@ -53,10 +53,10 @@ SegmentPanel::SegmentPanel(Dots dots) : dots_(dots), display_(new QWidget) {
     buttons->addStretch();
     for (const bool on : {true, false}) {
         buttons->addWidget(button(on ? "All Segments On" : "All Segments Off", [this, on] {
-                               Picture all;
-                               all.fill(on);
-                               change_(all);
-                           }).widget);
+            Picture all;
+            all.fill(on);
+            change_(all);
+        }));
     }
     buttons->addStretch();
 

@@ -87,7 +87,7 @@ static void build(ControlRows &panel, const QuorbletSoundPressureLevel &device) 
         ->add("FFT Size:", &Configuration::fft_size, fft_size);
     auto *slow_decay = flag("Slow Spectrum Decay");
     slow_decay->setChecked(true);
-    panel.add_control({{}, slow_decay});
+    panel.add_control(slow_decay);
     static_cast<QBoxLayout *>(tab.layout())->addWidget(spectrum, 1);
 
     QObject::connect(&tab, &PluginBase::started, spectrum, [&tab, device, spectrum, slow_decay] {

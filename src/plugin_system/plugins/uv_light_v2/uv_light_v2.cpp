@@ -19,7 +19,7 @@ static void build(MeasuringPanel &panel, const QuorbletUVLightV2 &device) {
     auto *saturated = new QLabel("Sensor is saturated, choose a shorter integration time!");
     set_text_color(saturated, "red");
     saturated->hide();
-    panel.add_control({{}, saturated});
+    panel.add_control(saturated);
 
     // A saturated sensor reports -1.
     const auto if_valid = [saturated](auto show) {

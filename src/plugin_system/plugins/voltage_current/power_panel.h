@@ -9,7 +9,7 @@ struct PowerButtons {
 // Plots voltage, current and power, and adds their settings. more_buttons stand beside the one that clears the plots.
 template <class Dev>
 void build_power_meter(MeasuringPanel &panel, const Dev &device, const PowerButtons &texts,
-                       const std::vector<Control> &more_buttons = {}) {
+                       const QList<QWidget *> &more_buttons = {}) {
     auto *clear = named(new QPushButton(texts.clear), texts.clear);
     const auto plot = [&](const QString &name, const QString &unit, const QColor &color, ValueFormatter formatter,
                           auto getter) {
@@ -29,11 +29,11 @@ void build_power_meter(MeasuringPanel &panel, const Dev &device, const PowerButt
                                              {.when = WriteWhen::saved});
     configuration->add("Averaging Length:", &Configuration::averaging,
                        choice({"1", "4", "16", "64", "128", "256", "512", "1024"}));
-    for (const Control &button : more_buttons)
+    for (QWidget *button : more_buttons)
         panel.add_control(button);
-    panel.add_control({{}, clear});
+    panel.add_control(clear);
     panel.next_control_row();
     configuration->add("Voltage Conversion Time:", &Configuration::voltage_conversion_time, conversion_time())
         ->add("Current Conversion Time:", &Configuration::current_conversion_time, conversion_time());
-    panel.add_control({{}, configuration->save_button(texts.save_configuration)});
+    panel.add_control(configuration->save_button(texts.save_configuration));
 }

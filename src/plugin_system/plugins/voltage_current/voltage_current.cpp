@@ -11,7 +11,7 @@ static void build(MeasuringPanel &panel, const QuorbletVoltageCurrent &device) {
         panel.add_settings(access(device, &Dev::get_calibration, &Dev::set_calibration), {.when = WriteWhen::saved});
     calibration->add("Gain Multiplier:", &Dev::Calibration::gain_multiplier, number(1, 65535, 1))
         ->add("Gain Divisor:", &Dev::Calibration::gain_divisor, number(1, 65535, 1));
-    panel.add_control({{}, calibration->save_button("Save\nCalibration")});
+    panel.add_control(calibration->save_button("Save\nCalibration"));
 }
 
 static const RegisterTab<MeasuringTab<QuorbletVoltageCurrent, build>> registered{"voltage_current"};

@@ -79,7 +79,7 @@ static TabDialog *make_calibration(PluginBase &tab, const Dev &device) {
 static void build(MeasuringPanel &panel, const Dev &device) {
     QPushButton *calibration =
         make_dialog_button("Calibration...", [&tab = panel.tab, device] { return make_calibration(tab, device); });
-    build_power_meter(panel, device, {"Save Configuration", "Clear Graphs"}, {{{}, calibration}});
+    build_power_meter(panel, device, {"Save Configuration", "Clear Graphs"}, {calibration});
 }
 
 static const RegisterTab<MeasuringTab<Dev, build>> registered{"voltage_current_v2"};
