@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "plugin_system/parts/confirmed_setter.h"
+#include "plugin_system/parts/confirm_while_running.h"
 #include "plugin_system/parts/picture_reader.h"
 #include "plugin_system/plugins/oled_128x64/pixel_display.h"
 
@@ -12,7 +12,7 @@ namespace oled {
 template <class Dev>
 void build_readable_display(ControlRows &rows, const Dev &device, ScribbleWidget *canvas, int maximum_contrast,
                             OnFailure map_failure) {
-    new ConfirmedSetter(rows.tab, Dev::FUNCTION_WRITE_LINE);
+    confirm_while_running(rows.tab, Dev::FUNCTION_WRITE_LINE);
     const auto changed = std::make_shared<std::atomic<bool>>(false); // set if the display is changed during a read
     const auto changing = [changed](auto change) {
         return [=](const auto &...values) {

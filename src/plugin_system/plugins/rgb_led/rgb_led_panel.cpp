@@ -61,7 +61,7 @@ QWidget *RGBLEDPanel::make_presets() {
 }
 
 void RGBLEDPanel::connect_led(const Access<Color> &color, int setter_id, OnFailure on_failure) {
-    new ConfirmedSetter(tab, setter_id);
+    confirm_while_running(tab, setter_id);
     color_ = new SettingsGroup<Color>(tab, color, {}, {.write_back = WriteBack::always, .on_failure = on_failure});
     color_->add({}, &Color::r, red_)->add({}, &Color::g, green_)->add({}, &Color::b, blue_);
     forbid(this, this, true); // until the colour is known

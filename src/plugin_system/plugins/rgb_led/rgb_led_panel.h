@@ -2,7 +2,7 @@
 
 #include <QFormLayout>
 
-#include "plugin_system/parts/confirmed_setter.h"
+#include "plugin_system/parts/confirm_while_running.h"
 #include "plugin_system/parts/control_rows.h"
 
 namespace rgb_led {
