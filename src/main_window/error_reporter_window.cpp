@@ -66,12 +66,12 @@ ErrorReporter::ErrorReporter(const QString &hint_and_report) : report_(hint_and_
     browser->setAccessibleName("Error Report");
     browser->setHtml("<pre>" + report_.toHtmlEscaped().replace('\n', "<br>") + "</pre>");
 
-    show_again_ = named(new QCheckBox("Show this error again"), "Show this error again");
+    show_again_ = named(new QCheckBox("Show this error again"));
     show_again_->setChecked(true);
 
     auto *buttons = new QHBoxLayout;
     const auto add_button = [&](const QString &text, auto on_click) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, on_click);
         buttons->addWidget(button);
     };

@@ -27,7 +27,7 @@ HostFields::HostFields(std::vector<HostInfo> host_infos, QWidget *parent)
     edit_secret_->setEchoMode(QLineEdit::Password);
     label_secret_->setBuddy(edit_secret_);
     for (QCheckBox *check : {check_different_port_, check_authentication_, check_secret_show_, check_remember_secret_})
-        named(check, check->text());
+        named(check);
 
     auto *port = new QHBoxLayout;
     port->addWidget(label_default_port_);

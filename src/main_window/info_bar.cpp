@@ -73,7 +73,7 @@ void add_config(QHBoxLayout *row, const InfoBarEntry &entry) {
         return;
     if (entry.label.isEmpty()) {
         QAction *action = entry.actions.first();
-        auto *check = named(new QCheckBox(action->text()), action->text());
+        auto *check = named(new QCheckBox(action->text()));
         check->setChecked(action->isChecked());
         QObject::connect(check, &QCheckBox::clicked, action, [action](bool checked) {
             if (action->isChecked() != checked)
@@ -102,7 +102,7 @@ void add_action(QHBoxLayout *row, const InfoBarEntry &entry) {
         return;
     QAction *first = entry.actions.first();
     const QString text = entry.label.isEmpty() ? first->text() : entry.label;
-    auto *button = named(new QPushButton(text), text);
+    auto *button = named(new QPushButton(text));
     if (entry.label.isEmpty()) {
         QObject::connect(button, &QPushButton::clicked, first, &QAction::trigger);
     } else {

@@ -58,7 +58,7 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
     for (QAbstractButton *option : std::initializer_list<QAbstractButton *>{
              check_fusion_gui_style, check_auto_search_for_updates, button_flashing, button_advanced,
              button_data_logger, button_health_monitor})
-        left->addWidget(named(option, option->text()));
+        left->addWidget(named(option));
 
     for (QWidget *page : {page_not_connected_, static_cast<QWidget *>(tree_devices), page_auto_reconnect_})
         pages_->addWidget(page);

@@ -23,6 +23,10 @@ template <class W> W *named(W *widget, const QString &text) {
     name_widget(widget, text);
     return widget;
 }
+// Names a button after its own text.
+template <class W> W *named(W *button) {
+    return named(button, button->text());
+}
 
 // Adds a label and its control, and names both after the label. A button with a text is named after that instead, and a
 // control that already has a name keeps it. A widget without a layout gets a form layout. Controls that consist of

@@ -135,7 +135,7 @@ SerialConsole::SerialConsole(const Options &options, QWidget *parent)
 
 void SerialConsole::add_controls() {
     const auto make_button = [this](const QString &text, void (SerialConsole::*clicked)()) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, clicked);
         return button;
     };

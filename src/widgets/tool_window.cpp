@@ -17,7 +17,7 @@ void ToolWindow::follow_inventory() {
 }
 
 QPushButton *ToolWindow::make_button(const QString &text, const std::function<void()> &clicked) {
-    auto *button = named(new QPushButton(text), text);
+    auto *button = named(new QPushButton(text));
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, clicked);
     return button;

@@ -74,7 +74,7 @@ QSpinBox *number(int minimum, int maximum, int initial, const QString &suffix) {
 }
 
 QCheckBox *flag(const QString &text) {
-    return named(new QCheckBox(text), text);
+    return named(new QCheckBox(text));
 }
 
 std::optional<qint64> get_value(const ValueControl &control) {

@@ -43,8 +43,7 @@ private:
 
 } // namespace
 
-EventView::EventView()
-    : text_debug_(new QTextEdit), check_auto_scroll_(named(new QCheckBox("Auto Scroll"), "Auto Scroll")) {
+EventView::EventView() : text_debug_(new QTextEdit), check_auto_scroll_(named(new QCheckBox("Auto Scroll"))) {
     text_debug_->setObjectName("text_debug");
     text_debug_->setReadOnly(true);
     text_debug_->setLineWrapMode(QTextEdit::NoWrap);
@@ -68,7 +67,7 @@ EventView::EventView()
     connect(combo_level, qOverload<int>(&QComboBox::currentIndexChanged), this,
             [logger, combo_level] { logger->level = EventLogger::Level(combo_level->currentData().toInt()); });
 
-    auto *button_clear = named(new QPushButton("Clear"), "Clear");
+    auto *button_clear = named(new QPushButton("Clear"));
     button_clear->setAutoDefault(false);
     connect(button_clear, &QPushButton::clicked, text_debug_, &QTextEdit::clear);
 

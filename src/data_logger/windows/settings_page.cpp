@@ -186,7 +186,7 @@ LoggerSettingsPage::FileFields LoggerSettingsPage::add_file_fields(QFormLayout *
                                                                    const QString &title, const QString &filter,
                                                                    const QString &extension) {
     const auto seconds = std::chrono::system_clock::to_time_t(example_time_);
-    auto *check = named(new QCheckBox(switch_text), switch_text);
+    auto *check = named(new QCheckBox(switch_text));
     auto *row = new QWidget;
     auto *edit = named(new QLineEdit(QDir::toNativeSeparators(QDir::home().filePath(file_name.arg(seconds)))),
                        label.chopped(1) + " Name");

@@ -8,7 +8,7 @@
 #include "widgets/controls.h"
 
 ESPToolDialog::ESPToolDialog(QWidget *parent)
-    : QDialog(parent), log_(named(new QPlainTextEdit, "Log")), button_close_(named(new QPushButton("Close"), "Close")) {
+    : QDialog(parent), log_(named(new QPlainTextEdit, "Log")), button_close_(named(new QPushButton("Close"))) {
     setWindowTitle("Updates / Flashing");
     setWindowModality(Qt::WindowModal);
     setAttribute(Qt::WA_DeleteOnClose);

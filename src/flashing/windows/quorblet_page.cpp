@@ -50,8 +50,8 @@ QuorbletPage::QuorbletPage(FlashTasks &tasks)
       port_(new QComboBox),
       button_flash_(named(new QPushButton("Flash"), "Quorblet Flash")),
       uid_(new QLineEdit),
-      button_uid_load_(named(new QPushButton("Load UID"), "Load UID")),
-      button_uid_save_(named(new QPushButton("Save UID"), "Save UID")) {
+      button_uid_load_(named(new QPushButton("Load UID"))),
+      button_uid_save_(named(new QPushButton("Save UID"))) {
     QFormLayout *form = form_layout(this);
     add_row(form, "Parent:", parent_);
     add_row(form, "Port:", port_);

@@ -21,8 +21,8 @@ UpdatesPage::UpdatesPage(FlashTasks &tasks, UpdateSearch &search)
       search_(search),
       tree_(new UpdateTree),
       download_hint_(named(new QLabel, "Download Hint")),
-      button_search_(named(new QPushButton("Search for Updates"), "Search for Updates")),
-      button_auto_update_(named(new QPushButton("Auto-Update all Quorblets"), "Auto-Update all Quorblets")) {
+      button_search_(named(new QPushButton("Search for Updates"))),
+      button_auto_update_(named(new QPushButton("Auto-Update all Quorblets"))) {
     const QString downloads = get_address("Downloads").toHtmlEscaped();
     download_hint_->setText(
         QString("Download the latest Quorb Daemon and Quorb Viewer from <a href=\"%1\">%1</a>").arg(downloads));

@@ -32,7 +32,7 @@ CompileDialog::CompileDialog(QWidget *parent, const BoardContext &board, const L
     resize(800, 500);
     auto *buttons = new QHBoxLayout;
     const auto add_button = [&](const QString &text, auto clicked) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, clicked);
         buttons->addWidget(button);
         return button;

@@ -55,9 +55,9 @@ OXATabProgram::OXATabProgram(const BoardContext &board)
     : OXATab(board),
       tree_(new QTreeWidget),
       progress_(new QProgressBar),
-      refresh_(named(new QPushButton("Refresh"), "Refresh")),
-      new_(named(new QPushButton("New"), "New")),
-      delete_(named(new QPushButton("Delete"), "Delete")),
+      refresh_(named(new QPushButton("Refresh"))),
+      new_(named(new QPushButton("New"))),
+      delete_(named(new QPushButton("Delete"))),
       stack_(new QStackedWidget),
       help_(new QLabel(HELP)) {
     tree_->setObjectName("tree_programs");

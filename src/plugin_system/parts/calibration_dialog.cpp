@@ -41,7 +41,7 @@ void CalibrationDialog::add_row(const QString &label, QWidget *widget) {
 }
 
 QPushButton *CalibrationDialog::add_step(const QString &text, std::function<void()> on_click) {
-    auto *button = named(new QPushButton(text), text);
+    auto *button = named(new QPushButton(text));
     connect(button, &QPushButton::clicked, this, std::move(on_click));
     add(button);
     writers_.push_back(button);
@@ -49,7 +49,7 @@ QPushButton *CalibrationDialog::add_step(const QString &text, std::function<void
 }
 
 void CalibrationDialog::add_close_button() {
-    auto *button = named(new QPushButton("Close"), "Close");
+    auto *button = named(new QPushButton("Close"));
     connect(button, &QPushButton::clicked, this, &QDialog::close);
     rows_->addStretch();
     add(button);

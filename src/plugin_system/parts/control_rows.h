@@ -15,7 +15,7 @@ struct Control {
 };
 
 template <class F> QPushButton *button(const QString &text, F on_click) {
-    auto *button = named(new QPushButton(text), text);
+    auto *button = named(new QPushButton(text));
     QObject::connect(button, &QPushButton::clicked, button, std::move(on_click));
     return button;
 }

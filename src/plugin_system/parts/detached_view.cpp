@@ -27,7 +27,7 @@ DetachedView::DetachedView(PluginBase &tab, const Options &options, std::functio
       tab_(tab),
       options_(options),
       make_view_(std::move(make_view)),
-      button_(named(new QPushButton(options.button_text), options.button_text)) {
+      button_(named(new QPushButton(options.button_text))) {
     connect(button_, &QPushButton::clicked, this, &DetachedView::open);
     connect(&tab, &PluginBase::started, this, [this] { set_running(true); });
     const auto is_left = [&tab] { return tab.plugin_state() == PluginBase::PLUGIN_STATE_STOPPED; };

@@ -6,7 +6,7 @@ MonoflopEditor::MonoflopEditor(Monoflop &monoflop, const std::vector<Monoflop::C
     : QObject(&monoflop),
       values(new QStackedWidget),
       times(new QStackedWidget),
-      go(named(new QPushButton("Go"), "Go")),
+      go(named(new QPushButton("Go"))),
       channels_(channels) {
     for (const Monoflop::Channel &channel : channels) {
         values->addWidget(channel.value);

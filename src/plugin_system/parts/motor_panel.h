@@ -29,7 +29,7 @@ public:
 
     // Makes a button that sends a command. on_done runs if the command succeeds.
     template <class F, class R = Ignore> QPushButton *make_command(const QString &text, F command, R on_done = {}) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, &tab,
                 [this, button, command = std::move(command), on_done = std::move(on_done)] {
                     // Ends editing, also if a shortcut or a screen reader has pressed the button. Otherwise, a velocity

@@ -249,7 +249,7 @@ void SettingsBase::write() {
 }
 
 QPushButton *SettingsBase::save_button(const QString &text) {
-    save_button_ = named(new QPushButton(text), text);
+    save_button_ = named(new QPushButton(text));
     connect(save_button_, &QPushButton::clicked, this, &SettingsBase::write);
     set_unsent(unsent_);
     return save_button_;

@@ -38,7 +38,7 @@ void TabDialog::keyPressEvent(QKeyEvent *event) {
 }
 
 QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()> make) {
-    auto *button = named(new QPushButton(text), text);
+    auto *button = named(new QPushButton(text));
     QObject::connect(button, &QPushButton::clicked, button,
                      [button, make = std::move(make), dialog = QPointer<TabDialog>()]() mutable {
                          if (!dialog) {

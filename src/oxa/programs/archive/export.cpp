@@ -30,7 +30,7 @@ static void run_export(const BusyDialog &dialog, const Session &session, const S
 
 OXATabImportExportExport::OXATabImportExportExport(const BoardContext &board)
     : OXATab(board),
-      programs_(new ProgramChooser(board.session, named(new QPushButton("Export"), "Export"), "Export Error")),
+      programs_(new ProgramChooser(board.session, named(new QPushButton("Export")), "Export Error")),
       last_directory_(get_home_path()) {
     add_row(this, "Programs:", programs_);
     connect(programs_, &ProgramChooser::refresh_wanted, this, &OXATabImportExportExport::refresh_program_list);

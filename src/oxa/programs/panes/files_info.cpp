@@ -203,7 +203,7 @@ ProgramInfoFilesPermissions::ProgramInfoFilesPermissions(QWidget *parent, const 
     auto *buttons = new QHBoxLayout;
     buttons->addStretch();
     const auto add_button = [&](const QString &text, auto on_click) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, on_click);
         buttons->addWidget(button);

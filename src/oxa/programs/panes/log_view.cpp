@@ -52,7 +52,7 @@ ProgramInfoLogsView::ProgramInfoLogsView(QWidget *parent, const Session &session
     save_->setObjectName("button_save");
     save_->setAutoDefault(false);
     save_->setEnabled(false);
-    auto *close = named(new QPushButton("Close"), "Close");
+    auto *close = named(new QPushButton("Close"));
 
     auto *grid = new QGridLayout(this);
     grid->addWidget(download_ = named(new QLabel("Download:"), "Download"), 0, 0);

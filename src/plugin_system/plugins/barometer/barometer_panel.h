@@ -25,7 +25,7 @@ struct BarometerModel {
 
 // Adds the plots and, below them, a row with the reference air pressure.
 template <class Dev> void build_barometer(MeasuringPanel &panel, const Dev &device, const BarometerModel &model) {
-    auto *clear = named(new QPushButton("Clear Graphs"), "Clear Graphs");
+    auto *clear = named(new QPushButton("Clear Graphs"));
     panel.plot_value([device] { return device.get_air_pressure(); }, AIR_PRESSURE, {.clear_button = clear},
                      model.period_ms);
     panel.plot_value([device] { return device.get_altitude(); },

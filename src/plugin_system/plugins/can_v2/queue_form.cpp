@@ -55,7 +55,7 @@ QueueForm::QueueForm(can::CANPanel &panel, const QuorbletCANV2 &device)
     add_row(page, "Write Backlog Size:", write_backlog_size_);
     add_row(page, "Read Buffer Sizes:", read_buffer_sizes_);
     add_row(page, "Read Backlog Size:", read_backlog_size_);
-    can::add_buttons(page, {named(save_, save_->text()), reset});
+    can::add_buttons(page, {named(save_), reset});
 
     const std::vector<QWidget *> controls = {write_buffer_size_, write_buffer_timeout_, write_backlog_size_,
                                              read_buffer_sizes_, read_backlog_size_,    reset};

@@ -23,7 +23,7 @@ ReadFilterForm::ReadFilterForm(can::CANPanel &panel, const QuorbletCANV2 &device
     add_row(page, "Mode:", named(mode_, "Filter Mode")); // other pages have the same labels
     add_row(page, "Mask [Hex]:", named(mask_, "Filter Mask"));
     add_row(page, "Identifier [Hex]:", named(identifier_, "Filter Identifier"));
-    can::add_buttons(page, {named(save_, save_->text()), reset_});
+    can::add_buttons(page, {named(save_), reset_});
 
     connect(buffer_, qOverload<int>(&QComboBox::currentIndexChanged), this, &ReadFilterForm::show_buffer);
     connect(mode_, qOverload<int>(&QComboBox::currentIndexChanged), this, &ReadFilterForm::adapt_to_mode);

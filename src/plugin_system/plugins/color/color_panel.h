@@ -69,7 +69,7 @@ void add_color_plots(MeasuringPanel &panel, const Dev &device, QAbstractButton *
 template <class Dev, class Configuration>
 void build_color(MeasuringPanel &panel, const Dev &device, const Access<Configuration> &configuration,
                  const Access<bool> &light) {
-    auto *clear = named(new QPushButton("Clear Graphs"), "Clear Graphs");
+    auto *clear = named(new QPushButton("Clear Graphs"));
     auto lux_per_count = std::make_shared<double>(700.0 / 60 / 154); // default until the configuration is read
     add_color_plots(panel, device, clear, lux_per_count);
 

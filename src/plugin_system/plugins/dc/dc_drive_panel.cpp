@@ -16,7 +16,7 @@ QButtonGroup *DcDrivePanel::add_drive_modes() {
     row->setContentsMargins(0, 0, 0, 0);
     row->addWidget(new QLabel("Drive Mode:"));
     for (const QString text : {"Drive/Brake", "Drive/Coast"}) {
-        auto *mode = named(new QRadioButton(text), text);
+        auto *mode = named(new QRadioButton(text));
         buttons->addButton(mode, buttons->buttons().size());
         row->addWidget(mode);
     }

@@ -14,7 +14,7 @@ DualButtonPanel::DualButtonPanel(const QString &title_l, const QString &title_r,
         auto *group = new QGroupBox(i == 0 ? title_l : title_r);
         side.status = add_row(group, "Status:", new FixedSizeLabel);
         const auto add_button = [&](const QString &text, LedState state) {
-            auto *button = named(new QPushButton(text), text);
+            auto *button = named(new QPushButton(text));
             form_layout(group)->addRow(button);
             QObject::connect(button, &QPushButton::clicked, leds,
                              [leds, i, state] { leds->edit([=](auto &states) { states[i] = state; }); });

@@ -60,7 +60,7 @@ private:
 
     void add_color_controls(ControlRows &rows) {
         const auto add_color = [this](const QString &name, std::function<QColor()> get_color) {
-            auto *radio = named(new QRadioButton(name), name);
+            auto *radio = named(new QRadioButton(name));
             connect(radio, &QRadioButton::toggled, this, [this, get_color](bool checked) {
                 if (checked)
                     canvas_->set_foreground_color(get_color());

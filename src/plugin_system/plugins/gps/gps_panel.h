@@ -40,7 +40,7 @@ public:
         auto *restarts = new QGridLayout;
         for (const char *text : {"Hot Start", "Warm Start", "Cold Start", "Factory Reset"}) {
             const int type = restarts->count();
-            auto *button = named(new QPushButton(text), text);
+            auto *button = named(new QPushButton(text));
             connect(button, &QPushButton::clicked, this, [this, type] { restart(type); });
             restarts->addWidget(button, type / 2, type % 2);
         }

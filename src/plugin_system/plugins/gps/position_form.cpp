@@ -25,7 +25,7 @@ PositionForm::PositionForm(const QString &map_text) : values_(new QFormLayout) {
     longitude_ = add_pair_row(values_, "Longitude:", "Unknown", "EW", "U");
     connect(notation_, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { show_position(position_); });
 
-    auto *map = named(new QPushButton(map_text), map_text);
+    auto *map = named(new QPushButton(map_text));
     connect(map, &QPushButton::clicked, this, &PositionForm::open_map);
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(0, 0, 0, 0);

@@ -38,7 +38,7 @@ CalibrateImportExport::CalibrateImportExport(CalibrateWindow &window)
     : window_(window), text_(named(new QPlainTextEdit, "Calibration")) {
     auto *buttons = new QHBoxLayout;
     const auto add_button = [&](const QString &text, void (CalibrateImportExport::*clicked)()) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, clicked);
         buttons->addWidget(button);
     };

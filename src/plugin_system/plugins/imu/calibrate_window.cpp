@@ -78,7 +78,7 @@ CalibrateWindow::CalibrateWindow(PluginBase &tab, const QuorbIMU &device)
             });
     measuring_pages.front()->start();
 
-    auto *close = named(new QPushButton("Close"), "Close");
+    auto *close = named(new QPushButton("Close"));
     connect(close, &QPushButton::clicked, this, &QDialog::close);
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(table_);

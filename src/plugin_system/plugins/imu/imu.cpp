@@ -117,7 +117,7 @@ QLayout *IMU::make_controls() {
                        place))
         ->add("Convergence Speed:", number(0, 65535, 30));
 
-    const auto make_button = [](const QString &text) { return named(new QPushButton(text), text); };
+    const auto make_button = [](const QString &text) { return named(new QPushButton(text)); };
     leds_ = make_button("Turn LEDs Off");
     connect(leds_, &QPushButton::clicked, this, &IMU::switch_leds);
     clear_graphs_ = make_button("Clear Graphs");

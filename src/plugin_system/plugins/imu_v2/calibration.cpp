@@ -39,7 +39,7 @@ constexpr Level LEVELS[] = {{"Accelerometer", 2}, {"Magnetometer", 0}, {"Gyrosco
 } // namespace
 
 Calibration::Calibration(PluginBase &tab, const FusionDevice &device)
-    : TabDialog(tab, "IMU Calibration"), save_(named(new QPushButton("Save Calibration"), "Save Calibration")) {
+    : TabDialog(tab, "IMU Calibration"), save_(named(new QPushButton("Save Calibration"))) {
     setAttribute(Qt::WA_DeleteOnClose);
     auto *help = new QTextBrowser;
     help->setHtml(QString(HELP).arg(device.short_name));
@@ -54,7 +54,7 @@ Calibration::Calibration(PluginBase &tab, const FusionDevice &device)
                 save_->setText("Save Calibration Again");
         });
     });
-    auto *close = named(new QPushButton("Close"), "Close");
+    auto *close = named(new QPushButton("Close"));
     connect(close, &QPushButton::clicked, this, &QDialog::close);
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(save_);

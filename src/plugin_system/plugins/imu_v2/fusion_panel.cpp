@@ -46,7 +46,7 @@ const Quantity QUANTITIES[] = {
 constexpr int QUATERNION = 12; // index of its first value
 
 QPushButton *make_button(const QString &text) {
-    return named(new QPushButton(text), text);
+    return named(new QPushButton(text));
 }
 
 } // namespace

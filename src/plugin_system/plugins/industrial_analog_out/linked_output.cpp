@@ -79,7 +79,7 @@ LinkedOutput::LinkedOutput(PluginBase &tab, const LinkedOutputDevice &device, co
     top->addWidget(enable);
     top->addStretch();
     for (const QString text : {"Voltage", "Current"}) {
-        auto *button = named(new QRadioButton(text), text);
+        auto *button = named(new QRadioButton(text));
         kind_->addButton(button, kind_->buttons().size());
         top->addWidget(button);
     }

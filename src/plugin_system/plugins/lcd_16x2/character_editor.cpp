@@ -21,7 +21,7 @@ CharacterEditor::CharacterEditor(PluginBase &tab, const CustomCharacters &charac
       characters_(characters),
       index_(choice_below(CUSTOM_CHARACTERS)),
       canvas_(new ScribbleWidget(COLUMNS, ROWS, 25, Qt::white, Qt::blue)),
-      save_(named(new QPushButton("Save Character"), "Save Character")),
+      save_(named(new QPushButton("Save Character"))),
       character_(tab) {
     connect(index_, qOverload<int>(&QComboBox::currentIndexChanged), this, &CharacterEditor::read);
     connect(&tab, &PluginBase::started, this, [this] {
@@ -37,8 +37,7 @@ CharacterEditor::CharacterEditor(PluginBase &tab, const CustomCharacters &charac
 
     auto *form = new QFormLayout;
     add_row(form, "Index:", index_);
-    const QString show_all_text = "Show all Custom Characters on LCD";
-    auto *show_all = named(new QPushButton(show_all_text), show_all_text);
+    auto *show_all = named(new QPushButton("Show all Custom Characters on LCD"));
     connect(show_all, &QPushButton::clicked, this, tab.queued(characters.show_all, OnFailure::count));
     auto *help = new QLabel(R"(Use "\0, \1, ..., \7" in text field to show custom characters.)");
     help->setWordWrap(true);

@@ -13,11 +13,11 @@ ExtensionType::ExtensionType(PluginBase &tab, const QuorbMaster &master)
       master_(master),
       extension_(add_row(this, "Extension:", new QComboBox)),
       type_(add_row(this, "Type:", new QComboBox)),
-      save_(named(new QPushButton("Save"), "Save")) {
+      save_(named(new QPushButton("Save"))) {
     setMinimumWidth(300); // room for the title
     extension_->addItems({"0", "1"});
     type_->addItems({"None", "Chibi", "RS485", "WIFI", "Ethernet", "WIFI 2.0"}); // indexed by the device's constants
-    auto *close = named(new QPushButton("Close"), "Close");
+    auto *close = named(new QPushButton("Close"));
     auto *buttons = new QDialogButtonBox;
     buttons->addButton(save_, QDialogButtonBox::ApplyRole);
     buttons->addButton(close, QDialogButtonBox::RejectRole);

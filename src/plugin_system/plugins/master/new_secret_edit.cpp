@@ -8,7 +8,7 @@
 namespace master {
 
 NewSecretEdit::NewSecretEdit(const QString &change_text, int max_length)
-    : change_(named(new QCheckBox(change_text), change_text)), secret_(new SecretRow(max_length)) {
+    : change_(named(new QCheckBox(change_text))), secret_(new SecretRow(max_length)) {
     secret_->enable_with(change_);
     secret_->setToolTip("WPA/WPA2: 8-63 chars\nWEP: 10 or 26 hexadecimal digits");
 

@@ -13,7 +13,7 @@
 namespace master {
 
 SettingsForm::SettingsForm(PluginBase &tab, const QString &save_button_text, const SaveTexts &texts)
-    : tab(tab), save_button(named(new QPushButton(save_button_text), save_button_text)), texts_(texts) {
+    : tab(tab), save_button(named(new QPushButton(save_button_text))), texts_(texts) {
     save_button->setEnabled(false);
     connect(save_button, &QPushButton::clicked, this, [this] { save(); });
     connect(&tab, &PluginBase::started, this, &SettingsForm::read);

@@ -35,7 +35,7 @@ QSize size_with_values(const QWidget *form) {
 }
 
 QPushButton *make_close_button(QDialog *dialog) {
-    auto *close = named(new QPushButton("Close"), "Close");
+    auto *close = named(new QPushButton("Close"));
     QObject::connect(close, &QPushButton::clicked, dialog, &QDialog::close);
     return close;
 }

@@ -10,7 +10,7 @@ namespace nfc {
 CardEmulation::CardEmulation(PluginBase &tab, const QuorbletNFC &device) : tab_(tab), device_(device) {
     auto *form = new QFormLayout(this);
     record_.emplace(form, "None");
-    auto *start = named(new QPushButton("Start Discovery"), "Start Discovery");
+    auto *start = named(new QPushButton("Start Discovery"));
     form->addRow(start);
     connect(start, &QPushButton::clicked, this, [this] {
         start_discovery([title = tab_.name() + " | Error"](const QString &problem) { show_error(title, problem); });

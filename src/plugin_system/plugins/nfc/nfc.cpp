@@ -101,7 +101,7 @@ private:
 NFC::NFC(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     : DeviceTab(ipcon, std::move(info)),
       status_(new QLabel("-")),
-      initialize_(named(new QPushButton("Initialize"), "Initialize")),
+      initialize_(named(new QPushButton("Initialize"))),
       mode_(named(choice({"Off", "Card Emulation", "P2P", "Reader", "Simple"}), "Mode")),
       card_emulation_(named(new CardEmulation(*this, device), "Card Emulation")),
       p2p_(named(new P2P(*this, device), "P2P")),

@@ -17,7 +17,7 @@ P2P::P2P(PluginBase &tab, const QuorbletNFC &device)
       device_(device),
       operation_(choice({"Read", "Write"})),
       received_(new QPlainTextEdit),
-      start_(named(new QPushButton("Start Discovery"), "Start Discovery")) {
+      start_(named(new QPushButton("Start Discovery"))) {
     received_->setReadOnly(true);
     received_->setUndoRedoEnabled(false);
     received_->setMinimumHeight(300);

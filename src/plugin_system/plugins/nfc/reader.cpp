@@ -47,7 +47,7 @@ void Reader::add_tag_group(QBoxLayout *layout) {
     tag_->setObjectName("label_tag");
     tag_->setTextFormat(Qt::RichText);
     tag_->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    auto *scan = named(new QPushButton("Scan for Tag"), "Scan for Tag");
+    auto *scan = named(new QPushButton("Scan for Tag"));
 
     auto *row = new QHBoxLayout;
     row->addWidget(tag_type_, 1);
@@ -67,7 +67,7 @@ void Reader::add_tag_group(QBoxLayout *layout) {
 
 void Reader::add_read_group(QBoxLayout *layout) {
     read_group_ = named(new QGroupBox("Read"), "Read");
-    auto *read = named(new QPushButton("Read"), "Read");
+    auto *read = named(new QPushButton("Read"));
     result_ = new QTextEdit;
     result_->setObjectName("edit_result");
     result_->setAccessibleName("Result");
@@ -103,7 +103,7 @@ void Reader::add_write_group(QBoxLayout *layout) {
     file_column->addWidget(values_);
 
     write_group_ = named(new QGroupBox("Write"), "Write");
-    auto *write = named(new QPushButton("Write"), "Write");
+    auto *write = named(new QPushButton("Write"));
     auto *column = new QVBoxLayout(write_group_);
     column->addWidget(page_fields_);
     column->addWidget(file_fields_);

@@ -81,7 +81,7 @@ NFCRFID::NFCRFID(IPConnection &ipcon, std::shared_ptr<DeviceInfo> info)
     tag_->setTextFormat(Qt::RichText);
     tag_->setTextInteractionFlags(Qt::TextSelectableByMouse);
     tag_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    auto *scan = named(new QPushButton("Scan for Tag"), "Scan for Tag");
+    auto *scan = named(new QPushButton("Scan for Tag"));
 
     auto *form = new QFormLayout(this);
     auto *tag_row = new QHBoxLayout;

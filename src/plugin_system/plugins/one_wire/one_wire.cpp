@@ -96,7 +96,7 @@ private:
     }
 
     template <class F> QPushButton *make_button(const QString &text, F on_click) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, on_click);
         return button;
     }

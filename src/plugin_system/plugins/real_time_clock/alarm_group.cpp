@@ -17,8 +17,8 @@ constexpr size_t MONTH = 0, DAY = 1, INTERVAL = 6;
 
 AlarmGroup::AlarmGroup()
     : QGroupBox("Alarm"),
-      set_(named(new QPushButton("Set Alarm"), "Set Alarm")),
-      disable_(named(new QPushButton("Disable Alarm"), "Disable Alarm")),
+      set_(named(new QPushButton("Set Alarm"))),
+      disable_(named(new QPushButton("Disable Alarm"))),
       triggered_(named(new QListWidget, "Triggered Alarms")),
       shown_(NO_ALARM) {
     QComboBox *weekday = choice(WEEKDAYS, MONDAY);
@@ -52,7 +52,7 @@ AlarmGroup::AlarmGroup()
     auto *title = new QLabel("Triggered Alarms:");
     title->setBuddy(triggered_);
     triggered_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
-    auto *clear = named(new QPushButton("Clear"), "Clear");
+    auto *clear = named(new QPushButton("Clear"));
     connect(clear, &QPushButton::clicked, triggered_, &QListWidget::clear);
 
     auto *rows = new QVBoxLayout(this);

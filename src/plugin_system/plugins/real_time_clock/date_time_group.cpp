@@ -23,7 +23,7 @@ DateTimeGroup::DateTimeGroup(const std::function<void(const GetTime &)> &set_clo
 
     auto *buttons = new QHBoxLayout;
     const auto add_button = [&](const QString &text, const std::function<void()> &on_click) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, on_click);
         buttons->addWidget(button);
         return button;

@@ -118,7 +118,7 @@ QWidget *DriftCalibration::make_measured_group() {
         show_row(label, false);
     }
 
-    auto *restart_button = named(new QPushButton("Restart"), "Restart");
+    auto *restart_button = named(new QPushButton("Restart"));
     connect(restart_button, &QPushButton::clicked, this, &DriftCalibration::restart);
     rows->addWidget(restart_button);
     return group;
@@ -149,7 +149,7 @@ QWidget *DriftCalibration::make_configured_group() {
     auto *buttons = new QHBoxLayout;
     rows->addLayout(buttons);
     const auto add_button = [&](const QString &text, void (DriftCalibration::*on_click)()) {
-        auto *button = named(new QPushButton(text), text);
+        auto *button = named(new QPushButton(text));
         connect(button, &QPushButton::clicked, this, on_click);
         lock_during_calls(button);
         buttons->addWidget(button);

@@ -55,7 +55,7 @@ public:
         log_ = add_row(this, "Remote Input:", new QPlainTextEdit);
         log_->setReadOnly(true);
         log_->setUndoRedoEnabled(false);
-        auto *clear = named(new QPushButton("Clear"), "Clear");
+        auto *clear = named(new QPushButton("Clear"));
         connect(clear, &QPushButton::clicked, log_, &QPlainTextEdit::clear);
         form_layout(this)->addRow("", clear);
 

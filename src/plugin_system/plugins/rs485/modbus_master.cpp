@@ -74,7 +74,7 @@ ModbusMaster::ModbusMaster(PluginBase &tab, const Dev &device, ErrorCounter *str
       register_(new SpinBoxHex(nullptr, 0, 4)),
       coil_(choice({"True", "False"})),
       list_(new QComboBox),
-      send_button_(named(new QPushButton("Send Request"), "Send Request")) {
+      send_button_(named(new QPushButton("Send Request"))) {
     add_controls();
     follow_responses();
 

@@ -18,7 +18,7 @@ class RectificationBox : public QCheckBox {
 public:
     explicit RectificationBox(std::function<void()> on_refusal)
         : QCheckBox("Enable Synchronous Rectification"), on_refusal_(std::move(on_refusal)) {
-        named(this, text());
+        named(this);
     }
 
 private:

@@ -10,7 +10,7 @@ struct PowerButtons {
 template <class Dev>
 void build_power_meter(MeasuringPanel &panel, const Dev &device, const PowerButtons &texts,
                        const QList<QWidget *> &more_buttons = {}) {
-    auto *clear = named(new QPushButton(texts.clear), texts.clear);
+    auto *clear = named(new QPushButton(texts.clear));
     const auto plot = [&](const QString &name, const QString &unit, const QColor &color, ValueFormatter formatter,
                           auto getter) {
         panel.plot_value([device, getter] { return std::invoke(getter, device); },
