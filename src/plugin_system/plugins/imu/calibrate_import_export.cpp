@@ -9,6 +9,7 @@
 #include "core/utf8.h"
 #include "plugin_system/messages.h"
 #include "plugin_system/plugins/imu/calibrate_window.h"
+#include "widgets/controls.h"
 
 namespace imu {
 

@@ -5,6 +5,7 @@
 
 #include "plugin_system/plugins/imu/calibrate_import_export.h"
 #include "plugin_system/plugins/imu/calibration_page.h"
+#include "widgets/controls.h"
 
 namespace imu {
 
