@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include <QApplication>
 #include <QDialog>
 #include <QDrag>
 #include <QElapsedTimer>
@@ -228,7 +229,13 @@ void DeviceTabs::remove_device_tab(const QString &uid) {
 void DeviceTabs::leave_tab() {
     if (current_plugin_)
         current_plugin_->stop_plugin();
+    // What the user types in a tab that is removed must not press "Disconnect". The tab may be in another window.
+    const QWidget *used = QApplication::focusWidget(); // null while the user is in another program
+    const bool leaves_tab =
+        tab_widget_->currentWidget() != setup_page_ || (used && used->window() != setup_page_->window());
     tab_widget_->setCurrentWidget(setup_page_);
+    if (leaves_tab)
+        setup_page_->setFocus();
 }
 
 // Deletes the tab later, since one of its buttons may have called this.
@@ -278,7 +285,7 @@ void DeviceTabs::pause() {
         return_to_ = shown->device_info()->uid;
     for (const auto &info : inventory().get_device_infos())
         info->plugin->pause_plugin();
-    tab_widget_->setCurrentWidget(setup_page_); // which shows the state of the connection
+    leave_tab(); // the setup page shows the state of the connection
     enable_tabs(false);
 }
 

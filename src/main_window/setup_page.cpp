@@ -46,6 +46,7 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
       label_auto_reconnects_(make_count("label_auto_reconnects")),
       label_session_losts_(make_count("label_session_losts")) {
     setMinimumWidth(550);
+    setAccessibleName("Setup"); // for screen readers, since it has the focus after a tab was removed
     button_connect->setObjectName("button_connect"); // its text changes
     button_connect->setAutoDefault(true);            // Return presses it, too
 

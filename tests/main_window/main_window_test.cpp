@@ -225,6 +225,8 @@ protected:
 TEST_F(HalfTypedNumber, IsDroppedWhenAnotherDeviceIsRemoved) {
     simulator.unplug("xyz"); // shows the setup page
     EXPECT_SOON(!velocity->hasFocus());
+    QTest::keyClicks(window->focusWidget(), "000\r"); // the user goes on typing
+    EXPECT_EQ(text("button_connect"), "Disconnect");
 
     const size_t reads = motor.requests("get_velocity").size();
     window->show_plugin("abc");
