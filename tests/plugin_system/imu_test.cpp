@@ -262,8 +262,11 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
             EXPECT_NEAR(calibration(type)[i], factory[type][i], tolerance) << type << ": " << i;
     };
 
+    button().setFocus();
     for (const char *direction : {"", "X+ ", "X- ", "Y+ ", "Y- ", "Z+ ", "Z- "})
         step(QString("Start %1Calibration").arg(direction));
+    EXPECT_TRUE(returns_to("Save Calibration"));
+    EXPECT_EQ(button().window()->focusWidget(), &button()) << "the space bar goes on with the next step";
     step("Save Calibration");
     EXPECT_TRUE(returns_to("Start Calibration"));
     expect_factory_values(0, 2);
@@ -339,7 +342,9 @@ TEST_F(ImuCalibrationWindow, RepeatsAStepThatAnotherPageHasInterrupted) {
     step("Start X+ Calibration");
     bench.finish_calls();
     EXPECT_FALSE(button().isEnabled());
+    button().window()->setFocus(); // as after a click
     select(1);
+    EXPECT_EQ(pages->window()->focusWidget(), pages->window()) << "a key press doesn't start a hidden measurement";
     select(0);
     EXPECT_TRUE(button().isEnabled());
     EXPECT_EQ(button().text(), "Start X+ Calibration");

@@ -54,6 +54,8 @@ void CalibrationPage::show_step(int step) {
     text_->setText(steps_[step].text);
     button_->setText(steps_[step].button);
     button_->setEnabled(true);
+    if (button_->isVisible() && window.focusWidget() == &window)
+        button_->setFocus();
 }
 
 void CalibrationPage::write(const std::vector<ImuCalibration> &calibrations) {

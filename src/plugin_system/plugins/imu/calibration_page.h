@@ -37,6 +37,8 @@ protected:
 
     // Disables the button and queues the call. If that fails, the user can repeat the step.
     template <class F, class R> void run(F call, R on_result) {
+        if (window.focusWidget() == button_)
+            window.setFocus(); // otherwise "Close" would get the focus, and the next key press
         button_->setEnabled(false);
         window.queue(std::move(call), std::move(on_result), OnFailure::report, [this] { show_step(step_); });
     }
