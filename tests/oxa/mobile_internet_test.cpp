@@ -152,7 +152,8 @@ TEST_F(MobileInternet, RefusesInvalidSettings) {
                  {"x", "", "\u00fc", "1", "Password contains non ASCII characters."},
                  {"x", "", "", "12", "SIM card PIN not 4 digits."},
                  {"x", "a\tb", "", "", "Username must not contain control characters."},
-                 {"x", "John ", "", "", "Username must not begin or end with a space."}};
+                 {"x", "John ", "", "", "Username must not begin or end with a space."},
+                 {"x y", "", "", "", "APN may only contain letters, digits, \"-\", \".\" and \"_\"."}};
     for (const auto &[apn, username, password, pin, message] : CASES) {
         fill_in({{"apn", apn}, {"username", username}, {"password", password}, {"sim_card_pin", pin}});
         EXPECT_EQ(connect_board(), message);

@@ -220,6 +220,10 @@ QString OXATabSettingsMobileInternet::find_problem() const {
         if (image_is_at_least(1, 10) && text != text.trimmed()) // older images quote the values
             return name + " must not begin or end with a space.";
     }
+    // NetworkManager would refuse others, but only after the board's old connection was deleted.
+    static const QRegularExpression NOT_IN_APN("[^A-Za-z0-9._-]");
+    if (image_is_at_least(1, 10) && apn_->text().contains(NOT_IN_APN))
+        return "APN may only contain letters, digits, \"-\", \".\" and \"_\".";
     return "";
 }
 
