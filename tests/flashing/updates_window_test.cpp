@@ -168,7 +168,9 @@ TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     const std::string message = take_message().toStdString();
     EXPECT_THAT(message, testing::StartsWith("Failed to download Temperature 2.0 Quorblet plugin 2.4.11."));
     EXPECT_THAT(message, testing::HasSubstr("HTTP Error 500: Broken"));
-    EXPECT_SOON(is_enabled("button_search_for_updates"));
+    const auto *search = find<QWidget>("button_search_for_updates");
+    EXPECT_SOON(search->isEnabled());
+    EXPECT_EQ(search->window()->focusWidget(), search) << "the next key press doesn't update all modules";
     EXPECT_THAT(server.take_requests(), testing::Contains("/latest_versions.txt"));
     EXPECT_TRUE(master.requests("reset").empty());
 }

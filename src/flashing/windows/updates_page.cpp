@@ -65,6 +65,7 @@ void UpdatesPage::search_for_updates() {
     connect(searching_, &QDialog::finished, this, [this] {
         searching_ = nullptr;
         button_search_->setEnabled(true);
+        button_search_->setFocus(); // otherwise "Auto-Update all Quorblets" has it, and the next key press
     });
     search_.fetch_now();
 }
