@@ -86,6 +86,16 @@ void TabWindow::showEvent(QShowEvent *event) {
         setFocus();
 }
 
+// Qt also calls this when a click disables its own button. If that was the last one, the focus would move to an icon of
+// the tab bar, and the next key press would detach a tab.
+bool TabWindow::focusNextPrevChild(bool next) {
+    const QWidget *left = focusWidget();
+    const bool moved = QWidget::focusNextPrevChild(next);
+    if (left && !left->isEnabled() && !isAncestorOf(window()->focusWidget()))
+        setFocus();
+    return moved;
+}
+
 void TabWindow::untab() {
     int index = tab_widget_->indexOf(this);
     if (index < 0)

@@ -65,6 +65,7 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
 
 private:
     template <class Callback> struct CallbackTable {

@@ -201,6 +201,20 @@ TEST_F(WindowTest, LookingAtATabChangesNothing) {
     EXPECT_EQ(led->currentText(), "Show Status");
 }
 
+TEST_F(WindowTest, AClickThatDisablesTheLastButtonKeepsTheFocusInTheTab) {
+    simulator.plug("dual_button", "abc").set("get_led_state", {3, 3}); // both LEDs are off
+    open();
+    connect_to_simulator(1);
+    window->show_plugin("abc");
+    const QWidget *tab = window->findChild<QTabWidget *>()->currentWidget();
+    auto *last = tab->findChildren<QPushButton *>("button_auto_toggle").last();
+    EXPECT_SOON(last->isEnabled());
+    last->setFocus();
+    last->click();
+    EXPECT_FALSE(last->isEnabled());
+    EXPECT_TRUE(tab->isAncestorOf(window->focusWidget())) << "the next key press would detach the tab";
+}
+
 class HalfTypedNumber : public WindowTest {
 protected:
     // Types the beginning of "12000".
