@@ -9,6 +9,10 @@ ItemEditor::ItemEditor(QAbstractItemView *view, const QString &item, const QStri
         auto *button = new QPushButton(text);
         button->setObjectName("button_" + text.toLower() + '_' + item);
         connect(button, &QPushButton::clicked, this, clicked);
+        connect(button, &QPushButton::clicked, view, [view, button] {
+            if (!button->isEnabled())
+                view->setFocus(); // otherwise "Finish" may have got it, and the next key press
+        });
         buttons_.push_back(button);
     };
     add_button("Add", [this] {

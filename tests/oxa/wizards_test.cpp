@@ -615,6 +615,21 @@ TEST_F(ProgramWizards, ValidateAllInputs) {
     EXPECT_EQ(find<QComboBox>("combo_start_mode")->count(), 6) << "its last choice was added once";
 }
 
+TEST_F(ProgramWizards, StayOpenWhenAKeyIsPressedOnceTooOften) {
+    edit(read_program("greenhouse"), ProgramWizard::PAGE_ARGUMENTS, new ProgramPageArguments);
+    find<QCheckBox>("check_show_environment")->setChecked(true);
+    auto *environment = find<QTreeWidget>("tree_environment");
+    environment->addTopLevelItems({new QTreeWidgetItem({"A", "1"}), new QTreeWidgetItem({"B", "2"})});
+    environment->setCurrentItem(environment->topLevelItem(0));
+    for (const QString action : {"down", "remove"}) {
+        find<QPushButton>("button_" + action + "_environment_variable")->setFocus();
+        for (int presses = environment->topLevelItemCount() + 1; presses > 0; --presses)
+            QTest::keyClick(wizard->focusWidget(), Qt::Key_Space);
+        EXPECT_TRUE(wizard->isVisible()) << action.toStdString();
+    }
+    EXPECT_EQ(environment->topLevelItemCount(), 0);
+}
+
 TEST_F(ProgramWizards, ChangeOneAspectOfAProgram) {
     const auto program = [this] { return read_program("greenhouse"); };
     const auto set = [&](const std::vector<ProgramChange> &changes) {
