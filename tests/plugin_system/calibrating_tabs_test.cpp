@@ -170,10 +170,15 @@ TEST(LoadCellCalibration, TakesTheEmptyScaleAndThenAKnownWeight) {
 
         calibration.button("Close").click();
         EXPECT_TRUE(calibration.opener.isEnabled());
+        EXPECT_EQ(calibration.opener.window()->focusWidget(), &calibration.opener) << "not a button that does more";
         TabBench::wait_for([&] { return !calibration.dialog; });
         calibration.open();
         EXPECT_FALSE(calibration.button("Calibrate Weight").isEnabled())
             << "a new calibration begins at its first step";
+        auto &average = Calibration::find<QSpinBox>(calibration.tab, "spin_moving_average_length");
+        average.setFocus(); // the user goes on in the tab
+        calibration.button("Close").click();
+        EXPECT_EQ(average.window()->focusWidget(), &average);
     }
 }
 

@@ -43,10 +43,15 @@ QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()
                      [button, make = std::move(make), dialog = QPointer<TabDialog>()]() mutable {
                          if (!dialog) {
                              dialog = make();
-                             QObject::connect(dialog, &TabDialog::opened, button,
-                                              [button, by = dialog.data()] { forbid(button, by, true); });
-                             QObject::connect(dialog, &TabDialog::closed, button,
-                                              [button, by = dialog.data()] { forbid(button, by, false); });
+                             QObject::connect(dialog, &TabDialog::opened, button, [button, by = dialog.data()] {
+                                 by->tab.setFocus(); // otherwise the next button would get it, e.g. "Tare"
+                                 forbid(button, by, true);
+                             });
+                             QObject::connect(dialog, &TabDialog::closed, button, [button, by = dialog.data()] {
+                                 forbid(button, by, false);
+                                 if (button->window()->focusWidget() == &by->tab) // the user may type elsewhere
+                                     button->setFocus();
+                             });
                          }
                          dialog->show();
                      });
