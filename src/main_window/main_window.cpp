@@ -61,12 +61,6 @@ public:
         QApplication::sendEvent(std::exchange(field_, nullptr), &lost);
     }
 
-    // Returns the focus, which the main window gets otherwise, to the field's own window.
-    void go_on() {
-        if (field_)
-            field_->activateWindow();
-    }
-
 protected:
     bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::FocusOut; }
 
@@ -381,10 +375,8 @@ void MainWindow::closeEvent(QCloseEvent *event) {
         const auto answer = QMessageBox::question(
             this, "Message", "The Data Logger is running. Are you sure you want to exit the program?",
             QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-        if (answer != QMessageBox::Yes) {
-            typed.go_on();
+        if (answer != QMessageBox::Yes)
             return event->ignore();
-        }
     }
     event->accept();
     shut_down();

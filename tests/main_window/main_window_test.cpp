@@ -320,6 +320,9 @@ TEST_F(HalfTypedNumberWhileLogging, CanBeFinishedInADetachedTab) {
     close_and_refuse([this] {
         window->show_plugin("xyz"); // changes the current tab of the main window
     });
+    window->activateWindow(); // as window managers do after the question
+    EXPECT_SOON(window->isActiveWindow());
+    tab->activateWindow();
     EXPECT_SOON(velocity->hasFocus());
     QTest::keyClicks(velocity, "0\r");
     EXPECT_SOON(motor.get("get_velocity") == 340);
