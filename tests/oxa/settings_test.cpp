@@ -78,6 +78,18 @@ TEST_F(Settings, TheDaemonsSettingsCannotBeSavedAfterAFailedRefresh) {
     EXPECT_FALSE(page->findChild<QPushButton *>("pbutton_quorbd_save")->isEnabled());
 }
 
+TEST_F(Settings, ADetachedTabCannotBeUsedWhileItSaves) {
+    QWidget *page = open_settings("tab_quorbd");
+    tab->device_info()->tab_window->untab();
+    auto *refresh = page->findChild<QPushButton *>("pbutton_quorbd_refresh");
+    ASSERT_TRUE(bench.wait_for([&] { return refresh->isEnabled(); }));
+    page->findChild<QSpinBox *>("sbox_quorbd_lp")->setValue(4224);
+    page->findChild<QPushButton *>("pbutton_quorbd_save")->click();
+    EXPECT_FALSE(refresh->isEnabled()) << "it would show the old settings";
+    EXPECT_TRUE(bench.wait_for([&] { return page->findChild<QMessageBox *>() != nullptr; }));
+    EXPECT_TRUE(refresh->isEnabled());
+}
+
 // There is no message, because the tab is removed as well.
 TEST_F(Settings, AnExpiredSessionCausesNoErrorMessage) {
     const QPointer page = open_settings("tab_quorbd");

@@ -101,7 +101,7 @@ void OXATabSettingsFileSystem::show_expandable(bool expandable) {
 }
 
 void OXATabSettingsFileSystem::expand() {
-    lock_ = std::make_unique<MainWindowLock>();
+    lock_ = std::make_unique<MainWindowLock>(this);
     run(
         "settings_fs_expand", {}, TITLE, "Error expanding file system:",
         [this](const QString &) {

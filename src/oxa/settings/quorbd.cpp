@@ -171,7 +171,7 @@ void OXATabSettingsQuorbd::save() {
         return show_error(TITLE, error.what());
     }
 
-    lock_ = std::make_unique<MainWindowLock>();
+    lock_ = std::make_unique<MainWindowLock>(this);
     run_job(
         this,
         [session = board.session, scripts = board.scripts, text = config.to_text().toUtf8()] {

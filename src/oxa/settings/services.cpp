@@ -79,7 +79,7 @@ void OXATabSettingsServices::save() {
     }
     button_save_->setText("Saving...");
     button_save_->setEnabled(false);
-    lock_ = std::make_unique<MainWindowLock>();
+    lock_ = std::make_unique<MainWindowLock>(this);
     // Enabling the access point turns the board's Wi-Fi off, which this connection may depend on.
     change_network(
         TITLE,

@@ -133,14 +133,18 @@ void SettingsPage::reboot_board(const QString &title, std::function<void()> on_f
         });
 }
 
-MainWindowLock::MainWindowLock() {
+MainWindowLock::MainWindowLock(const QWidget *page) : windows_{page->window()} {
     if (MainWindowServices *window = get_main_window())
-        window->widget()->setEnabled(false);
+        windows_.emplace_back(window->widget());
+    for (QWidget *window : windows_)
+        window->setEnabled(false);
 }
 
 MainWindowLock::~MainWindowLock() {
-    if (MainWindowServices *window = get_main_window())
-        window->widget()->setEnabled(true);
+    for (QWidget *window : windows_) {
+        if (window)
+            window->setEnabled(true);
+    }
 }
 
 } // namespace oxa

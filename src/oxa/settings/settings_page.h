@@ -3,6 +3,8 @@
 #include <map>
 #include <stop_token>
 
+#include <QPointer>
+
 #include "oxa/oxa_tab.h"
 
 class QGridLayout;
@@ -72,12 +74,16 @@ private:
     std::map<QPushButton *, QString> idle_texts_;
 };
 
-// Disables the main window while a page changes the board. Owned by the page, and therefore destroyed with it.
+// Disables the main window while a page changes the board, and the page's own window if its tab is detached. Owned by
+// the page, and therefore destroyed with it.
 class MainWindowLock final {
 public:
-    MainWindowLock();
+    explicit MainWindowLock(const QWidget *page);
     ~MainWindowLock();
     MainWindowLock(const MainWindowLock &) = delete;
+
+private:
+    std::vector<QPointer<QWidget>> windows_; // a detached tab's window is destroyed if the user closes it
 };
 
 } // namespace oxa
