@@ -327,6 +327,24 @@ TEST_F(ProgramTab, ManagesTheFilesOfAProgram) {
     EXPECT_EQ(deletion->arguments["uid"], 1000);
 }
 
+// The first list may have been read before the file was renamed.
+TEST_F(ProgramTab, ListsTheFilesAgainIfARenameEndsDuringARefresh) {
+    open_tab();
+    QWidget *pane = select("Blink");
+    const auto lists = [&] {
+        return std::ranges::count_if(board.calls("spawn_process"), [](const auto &run) {
+            return run.arguments["executable_string_id"] == "/usr/local/scripts/walk.py";
+        });
+    };
+    const auto before = lists();
+    select_rows(pane, "tree_files", {"blink.c"});
+    click(pane, "button_rename_file");
+    static_cast<QInputDialog *>(QApplication::activeModalWidget())->setTextValue("new.c");
+    answer("Rename");
+    click(pane, "button_refresh");
+    EXPECT_TRUE(TabBench::wait_for([&] { return lists() == before + 2; }));
+}
+
 TEST_F(ProgramTab, GroupsTheLogsByTheTimeOfTheirRun) {
     const std::string log = "/home/qn/programs/blink/log/";
     for (const char *name :

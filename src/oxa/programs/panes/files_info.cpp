@@ -143,6 +143,8 @@ void ProgramInfoFiles::rename(QStandardItem *item, const QString &name) {
         [this, index = QPersistentModelIndex(item->index()), name] {
             if (index.isValid())
                 rename_item(model_.itemFromIndex(index), name);
+            else
+                refresh(); // the user has refreshed meanwhile, perhaps too early
         },
         [this, tell = tell_failure(title, "Could not rename " + kind)](const Failure &failure) {
             refresh(); // the program may have changed its files
@@ -174,6 +176,8 @@ void ProgramInfoFiles::change_permissions(QStandardItem *item, int permissions) 
         [this, index = QPersistentModelIndex(item->index()), mode = (mode & ~ALL_PERMISSIONS) | permissions] {
             if (index.isValid())
                 model_.setData(index, mode, MODE_ROLE);
+            else
+                refresh();
         },
         tell_failure("Change " + capitalized(kind) + " Permissions Error",
                      "Could not change " + kind + " permissions"));
