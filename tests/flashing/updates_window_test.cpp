@@ -4,6 +4,7 @@
 #include <QTemporaryFile>
 
 #include "bindings/kvx_unknown.h"
+#include "bindings/quorb_dc.h"
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_temperature.h"
 #include "bindings/quorblet_temperature_v2.h"
@@ -246,6 +247,32 @@ TEST_F(UpdatesWindowTest, KeepsWhatTheUserHasChosen) {
     EXPECT_EQ(shown("combo_quorblet_plugin_version"), "2.4.11");
     choose("combo_port", "B");
     EXPECT_EQ(shown("combo_quorblet_plugin"), "Custom...");
+}
+
+// Otherwise, the next click on "Flash" would write the chosen file to another module.
+TEST_F(UpdatesWindowTest, ReturnsToTheChosenModuleWhenItsBoardHasRestarted) {
+    const auto plug_in = [this] {
+        simulator.plug<QuorbMaster>("M1");
+        simulator.plug<QuorbletTemperature>("T1", {.parent = "M1", .position = 'a'});
+        simulator.plug<QuorbletTemperatureV2>("T2", {.parent = "M1", .position = 'c'});
+        EXPECT_SOON(rows("tree_updates").filter("T2").size() == 1);
+    };
+    open_module("c");
+    const QString chosen = shown("combo_port");
+    simulator.unplug("M1");
+    EXPECT_SOON(shown("combo_parent") == "No Quorb found");
+    plug_in();
+    EXPECT_EQ(shown("combo_port"), chosen);
+
+    simulator.plug<QuorbMaster>("M2");
+    simulator.unplug("M1");
+    EXPECT_SOON(shown("combo_parent").contains("[M2]"));
+    simulator.plug<QuorbDC>("D1"); // listed first
+    EXPECT_SOON(entries("combo_parent").size() == 2);
+    EXPECT_TRUE(shown("combo_parent").contains("[M2]"));
+    choose("combo_port", "D"); // from now on, this is the user's choice
+    plug_in();
+    EXPECT_TRUE(shown("combo_parent").contains("[M2]"));
 }
 
 TEST_F(UpdatesWindowTest, WritesUids) {

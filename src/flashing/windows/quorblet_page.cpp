@@ -81,11 +81,17 @@ QuorbletPage::QuorbletPage(FlashTasks &tasks)
 
 void QuorbletPage::refresh(const LatestFirmwares::Table &plugins) {
     plugin_->set_published(plugins);
-    const Selection chosen = selection();
-    fill_parents(chosen);
-    fill_ports(chosen);
+    const Selection shown = selection();
+    if (shown != substitute_)
+        chosen_ = shown;
+    const bool is_missing =
+        !QStringList{"", "0"}.contains(chosen_.parent) && !inventory().get_device_info(chosen_.parent);
+    const Selection wanted = is_missing ? shown : chosen_;
+    fill_parents(wanted);
+    fill_ports(wanted);
+    substitute_ = is_missing ? selection() : Selection();
     // Keep the user's choices while the module is the same.
-    if (selection() != chosen)
+    if (selection() != shown)
         show_module();
     update_ui_state();
 }
@@ -177,6 +183,7 @@ void QuorbletPage::show_quorblet(const QString &parent_uid, const QString &port)
     const int parent = parent_->findData(parent_uid);
     parent_->setCurrentIndex(parent < 0 ? 0 : parent); // "None", if the parent isn't there
     port_->setCurrentIndex(std::max(0, port_->findData(port)));
+    substitute_ = {};
     plugin_->forget_choice();
     show_module(false);
 }

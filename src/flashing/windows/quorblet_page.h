@@ -44,4 +44,8 @@ private:
     QLineEdit *const uid_;
     QPushButton *const button_uid_load_;
     QPushButton *const button_uid_save_;
+
+    // While the chosen board restarts, a substitute is shown. The page returns to the board unless the user has
+    // selected something else meanwhile.
+    Selection chosen_, substitute_; // substitute_ is empty while the chosen board is there
 };
