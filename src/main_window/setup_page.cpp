@@ -49,6 +49,7 @@ SetupPage::SetupPage(std::vector<HostInfo> host_infos)
     setAccessibleName("Setup"); // for screen readers, since it has the focus after a tab was removed
     button_connect->setObjectName("button_connect"); // its text changes
     button_connect->setAutoDefault(true);            // Return presses it, too
+    ignore_double_clicks(button_connect);
 
     auto *left = new QVBoxLayout;
     left->addWidget(button_connect);

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include <QAbstractItemView>
+#include <QEvent>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -41,6 +42,14 @@ const char *prefix(const QWidget *widget) {
     return "widget_";
 }
 
+class DoubleClickFilter final : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::MouseButtonDblClick; }
+};
+
 QString snake_case(const QString &text) {
     QString words;
     for (const QChar c : text) {
@@ -53,6 +62,10 @@ QString snake_case(const QString &text) {
 }
 
 } // namespace
+
+void ignore_double_clicks(QAbstractButton *button) {
+    button->installEventFilter(new DoubleClickFilter(button));
+}
 
 void fill(QComboBox *combo, qint64 data) {
     const QSignalBlocker silence(combo);

@@ -13,6 +13,9 @@ void fill(QSpinBox *spin, qint64 value);
 void fill(QSlider *slider, qint64 value);
 void fill(QAbstractButton *check, bool checked);
 
+// For a button that starts and stops something: the second half of a double click would undo the first.
+void ignore_double_clicks(QAbstractButton *button);
+
 // Returns "combo_wire_type" for a combo box and the text "Wire Type:".
 QString control_name(const QWidget *widget, const QString &text);
 

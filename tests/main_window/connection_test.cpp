@@ -152,6 +152,9 @@ TEST_F(ConnectionTest, ShowsTheDevicesOfAConnection) {
     EXPECT_TRUE(rows()[0].endsWith("|6abc|0|2.4.10"));
     EXPECT_EQ(rows()[1], "  Dual Button Quorblet|xyz|B|2.0.1");
     EXPECT_THAT(tabs(), testing::Contains("Dual Button Quorblet"));
+    QTest::mouseDClick(find<QWidget>("button_connect"), Qt::LeftButton); // only the second half of a double click
+    QTest::mouseRelease(find<QWidget>("button_connect"), Qt::LeftButton);
+    EXPECT_EQ(text("button_connect"), "Disconnect");
 
     click("button_connect");
     EXPECT_EQ(text("button_connect"), "Connect");

@@ -64,6 +64,7 @@ SetupDialog::SetupDialog(QWidget *parent, const std::vector<HostInfo> &host_info
 
     auto *buttons = new QHBoxLayout;
     button_start_ = make_button("Start Logging", [this] { start_or_stop(); });
+    ignore_double_clicks(button_start_);
     buttons->addWidget(button_start_);
     buttons->addStretch();
     buttons->addWidget(make_button("Load Config", [this] { load_config(); }));

@@ -262,6 +262,10 @@ TEST(SetupDialog, LogsUntilItIsStopped) {
         row += table->model()->index(0, column).data().toString();
     EXPECT_THAT(row, ElementsAre("Ambient Light Quorblet", "abc", "Illuminance", "2150", "lx/10"));
 
+    auto *button = find<QPushButton>(dialog, "button_start_logging");
+    QTest::mouseDClick(button, Qt::LeftButton); // only the second half of a double click
+    QTest::mouseRelease(button, Qt::LeftButton);
+    EXPECT_NE(dialog.cursor().shape(), Qt::BusyCursor) << "it doesn't count as \"stop\" either";
     click(dialog, "button_start_logging");
     EXPECT_TRUE(wait_for([&] { return !dialog.is_logging(); }));
     EXPECT_TRUE(tabs->isTabEnabled(0));
