@@ -6,10 +6,11 @@
 
 TEST(Log, ErrorsGoToStandardErrorWithTimeAndPlace) {
     testing::internal::CaptureStderr();
+    const QtMessageHandler handler = qInstallMessageHandler(nullptr);
     install_log();
     qWarning("too small a matter");
     qCritical("disk is full");
-    qInstallMessageHandler(nullptr);
+    qInstallMessageHandler(handler);
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::MatchesRegex(
                     "[0-9]+-[0-9]+-[0-9]+ [0-9]+:[0-9]+:[0-9]+ <ERROR> <log_test.cpp:[0-9]+> disk is full\n"));
