@@ -263,6 +263,9 @@ TEST_F(WifiPage, ShowsTheStatusAfterEachRefresh) {
     timer.setInterval(20);
     ASSERT_TRUE(bench.wait_for([&] { return text("state") == "Associated"; }));
     EXPECT_GE(master->requests("refresh_wifi_status").size(), 1);
+    auto *pages = tab->findChild<QTabWidget *>();
+    pages->setCurrentIndex(pages->addTab(new QWidget, "another extension"));
     dialog.close();
     EXPECT_FALSE(timer.isActive());
+    EXPECT_EQ(tab->window()->focusWidget(), tab) << "not the button, which is invisible now";
 }

@@ -49,7 +49,8 @@ QPushButton *make_dialog_button(const QString &text, std::function<TabDialog *()
                              });
                              QObject::connect(dialog, &TabDialog::closed, button, [button, by = dialog.data()] {
                                  forbid(button, by, false);
-                                 if (button->window()->focusWidget() == &by->tab) // the user may type elsewhere
+                                 // The user may have gone on elsewhere, e.g. to another page of the tab.
+                                 if (button->isVisible() && button->window()->focusWidget() == &by->tab)
                                      button->setFocus();
                              });
                          }
