@@ -1,5 +1,6 @@
 #include "widgets/item_editor.h"
 
+#include <QKeyEvent>
 #include <QListWidget>
 #include <QTreeWidget>
 
@@ -9,9 +10,11 @@ ItemEditor::ItemEditor(QAbstractItemView *view, const QString &item, const QStri
         auto *button = new QPushButton(text);
         button->setObjectName("button_" + text.toLower() + '_' + item);
         connect(button, &QPushButton::clicked, this, clicked);
-        connect(button, &QPushButton::clicked, view, [view, button] {
-            if (!button->isEnabled())
-                view->setFocus(); // otherwise "Finish" may have got it, and the next key press
+        connect(button, &QPushButton::clicked, view, [this, view, button] {
+            if (button->isEnabled())
+                return;
+            view->setFocus(); // otherwise "Finish" may have got it, and the next key press
+            view->installEventFilter(this);
         });
         buttons_.push_back(button);
     };
@@ -32,6 +35,14 @@ ItemEditor::ItemEditor(QAbstractItemView *view, const QString &item, const QStri
         });
     connect(view->model(), &QAbstractItemModel::dataChanged, this, &ItemEditor::changed);
     set_rows(initial_);
+}
+
+// Ignores the next Return after a click has disabled its button: from the view, it would press "Finish".
+bool ItemEditor::eventFilter(QObject *view, QEvent *event) {
+    const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+    if (event->type() == QEvent::FocusOut || (key && !key->isAutoRepeat()))
+        view->removeEventFilter(this);
+    return key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
 }
 
 void ItemEditor::set_visible(bool visible) {

@@ -27,6 +27,9 @@ public:
 signals:
     void changed();
 
+protected:
+    bool eventFilter(QObject *view, QEvent *event) override;
+
 private:
     void add_new();
     void remove_selected();

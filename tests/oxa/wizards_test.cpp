@@ -619,15 +619,17 @@ TEST_F(ProgramWizards, StayOpenWhenAKeyIsPressedOnceTooOften) {
     edit(read_program("greenhouse"), ProgramWizard::PAGE_ARGUMENTS, new ProgramPageArguments);
     find<QCheckBox>("check_show_environment")->setChecked(true);
     auto *environment = find<QTreeWidget>("tree_environment");
-    environment->addTopLevelItems({new QTreeWidgetItem({"A", "1"}), new QTreeWidgetItem({"B", "2"})});
-    environment->setCurrentItem(environment->topLevelItem(0));
-    for (const QString action : {"down", "remove"}) {
-        find<QPushButton>("button_" + action + "_environment_variable")->setFocus();
-        for (int presses = environment->topLevelItemCount() + 1; presses > 0; --presses)
-            QTest::keyClick(wizard->focusWidget(), Qt::Key_Space);
-        EXPECT_TRUE(wizard->isVisible()) << action.toStdString();
+    for (const auto key : {Qt::Key_Space, Qt::Key_Return}) {
+        environment->addTopLevelItems({new QTreeWidgetItem({"A", "1"}), new QTreeWidgetItem({"B", "2"})});
+        environment->setCurrentItem(environment->topLevelItem(0));
+        for (const auto &[action, needed] : {std::pair("down", 1), std::pair("remove", 2)}) {
+            find<QPushButton>(QString("button_%1_environment_variable").arg(action))->setFocus();
+            for (int presses = 0; presses <= needed; ++presses)
+                QTest::keyClick(wizard->focusWidget(), key);
+            EXPECT_TRUE(wizard->isVisible()) << action << " with key " << key;
+        }
+        EXPECT_EQ(environment->topLevelItemCount(), 0);
     }
-    EXPECT_EQ(environment->topLevelItemCount(), 0);
 }
 
 TEST_F(ProgramWizards, ChangeOneAspectOfAProgram) {
