@@ -630,6 +630,14 @@ TEST_F(ProgramWizards, StayOpenWhenAKeyIsPressedOnceTooOften) {
         }
         EXPECT_EQ(environment->topLevelItemCount(), 0);
     }
+
+    prepare("a", "python", {write_local("x.py", ""), write_local("y.py", "")});
+    wizard->back();
+    find<QListWidget>("list_files")->setCurrentRow(0);
+    find<QPushButton>("button_remove_selected_files")->setFocus();
+    for (int presses = 0; presses < 2; ++presses)
+        QTest::keyClick(wizard->focusWidget(), Qt::Key_Space);
+    EXPECT_EQ(wizard->currentId(), ProgramWizard::PAGE_FILES);
 }
 
 TEST_F(ProgramWizards, ChangeOneAspectOfAProgram) {

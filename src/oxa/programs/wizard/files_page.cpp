@@ -70,6 +70,7 @@ ProgramPageFiles::ProgramPageFiles(const QString &title_prefix, const QString &l
     add_button("Add Files", "button_add_files", &ProgramPageFiles::add_files);
     add_button("Add Directory", "button_add_directory", &ProgramPageFiles::add_directory);
     QPushButton *remove = add_button("Remove", "button_remove_selected_files", [this] {
+        files_->setFocus(); // otherwise "Back" or "Next" would get the focus, and the next key press
         qDeleteAll(files_->selectedItems());
         emit completeChanged();
     });
