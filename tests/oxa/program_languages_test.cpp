@@ -491,7 +491,10 @@ TEST_F(Compiling, EndsWhenItIsCanceledOrItsPaneIsRemoved) {
     const auto starts = [&] { return board.calls("spawn_process").size(); };
     click("button_make");
     ASSERT_TRUE(board.wait_for([&] { return starts() == 1; }));
-    click("button_cancel");
+    auto *cancel = find<QPushButton>("button_cancel");
+    cancel->setFocus();
+    cancel->click();
+    EXPECT_EQ(cancel->window()->focusWidget(), find<QPlainTextEdit>("edit_log")) << "not \"Close\"";
     EXPECT_THAT(log(), ElementsAre("Executing make...", "...canceled"));
     EXPECT_TRUE(is_idle());
     EXPECT_TRUE(board.wait_for([&] { return kills() == 1; }));

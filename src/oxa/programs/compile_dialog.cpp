@@ -71,6 +71,8 @@ CompileDialog::~CompileDialog() {
 }
 
 void CompileDialog::set_running(bool running) {
+    if (focusWidget() == cancel_)
+        log_->setFocus(); // otherwise "Close" would get the focus, and the next key press would discard the log
     for (QPushButton *button : builds_)
         button->setDisabled(running);
     cancel_->setEnabled(running);
