@@ -153,9 +153,10 @@ void AdvancedWindow::calibrate() {
 }
 
 void AdvancedWindow::update_ui_state() {
+    // Must come first. When a control below is disabled, Qt moves its focus to the next one that is still enabled.
+    enable_keeping_focus(button_calibrate_, board() && check_enable_calibration_->isChecked() && !is_calibrating_);
     const bool has_quorb = combo_quorb_->currentData().isValid();
     combo_quorb_->setEnabled(has_quorb && ipcon_available_);
     combo_port_->setEnabled(has_quorb && ipcon_available_);
     check_enable_calibration_->setEnabled(board());
-    button_calibrate_->setEnabled(board() && check_enable_calibration_->isChecked() && !is_calibrating_);
 }

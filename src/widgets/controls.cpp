@@ -67,6 +67,15 @@ void ignore_double_clicks(QAbstractButton *button) {
     button->installEventFilter(new DoubleClickFilter(button));
 }
 
+void enable_keeping_focus(QAbstractButton *button, bool enabled) {
+    QWidget *window = button->window();
+    if (!enabled && window->focusWidget() == button)
+        window->setFocus();
+    button->setEnabled(enabled);
+    if (enabled && button->isVisible() && window->focusWidget() == window)
+        button->setFocus();
+}
+
 void fill(QComboBox *combo, qint64 data) {
     const QSignalBlocker silence(combo);
     combo->setCurrentIndex(combo->findData(data));

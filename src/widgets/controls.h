@@ -16,6 +16,10 @@ void fill(QAbstractButton *check, bool checked);
 // For a button that starts and stops something: the second half of a double click would undo the first.
 void ignore_double_clicks(QAbstractButton *button);
 
+// For a button that is disabled for a while: its window keeps the focus for it. Otherwise, "Close" or another button
+// would get the focus, and the next key press.
+void enable_keeping_focus(QAbstractButton *button, bool enabled);
+
 // Returns "combo_wire_type" for a combo box and the text "Wire Type:".
 QString control_name(const QWidget *widget, const QString &text);
 

@@ -69,12 +69,19 @@ TEST_F(AdvancedWindowTest, CalibratesAPort) {
     EXPECT_TRUE(bench.wait_for([&] { return offset->text() == "7" && gain->text() == "8"; }));
 
     master.misbehave({.delay = 300ms}, "adc_calibrate");
+    calibrate->setFocus();
     calibrate->click(); // returns before the board has answered
     EXPECT_FALSE(calibrate->isEnabled());
+    EXPECT_EQ(window.focusWidget(), &window) << "the next key press doesn't close it";
     EXPECT_TRUE(bench.wait_for([&] { return calibrate->isEnabled(); }));
+    EXPECT_EQ(window.focusWidget(), calibrate);
 
+    enable->setFocus();
     window.set_ipcon_available(false);
     EXPECT_FALSE(calibrate->isEnabled() || enable->isEnabled() || quorb->isEnabled() || port->isEnabled());
+    window.set_ipcon_available(true);
+    EXPECT_TRUE(calibrate->isEnabled());
+    EXPECT_NE(window.focusWidget(), calibrate) << "a user who presses the space bar doesn't mean this button";
 }
 
 TEST_F(AdvancedWindowTest, KeepsTheChosenPortWhileDevicesComeAndGo) {

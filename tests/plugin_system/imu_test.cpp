@@ -163,6 +163,14 @@ TEST_P(FusionTab, SavesOnlyACompleteCalibration) {
     click("button_save_calibration");
     EXPECT_TRUE(bench.wait_for(
         [&] { return find<QPushButton>(dialog, "button_save_calibration").text() == "Save Calibration Again"; }));
+
+    auto &save = find<QPushButton>(dialog, "button_save_calibration");
+    save.setFocus();
+    for (const int status : {0xbf, 0xff}) { // e.g. while the device is moved
+        device->set("get_all_data", {{"calibration_status", status}});
+        EXPECT_TRUE(bench.wait_for([&] { return save.isEnabled() == (status == 0xff); }));
+    }
+    EXPECT_EQ(dialog->focusWidget(), &save) << "a key press saves instead of closing the window";
     dialog->close();
     EXPECT_TRUE(find<QPushButton>(tab, "button_calibration").isEnabled());
 }

@@ -53,9 +53,7 @@ void CalibrationPage::show_step(int step) {
     measurement_.reset();
     text_->setText(steps_[step].text);
     button_->setText(steps_[step].button);
-    button_->setEnabled(true);
-    if (button_->isVisible() && window.focusWidget() == &window)
-        button_->setFocus();
+    enable_keeping_focus(button_, true);
 }
 
 void CalibrationPage::write(const std::vector<ImuCalibration> &calibrations) {

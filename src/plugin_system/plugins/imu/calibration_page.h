@@ -7,6 +7,7 @@
 #include <QTabWidget>
 
 #include "plugin_system/plugins/imu/calibrate_window.h"
+#include "widgets/controls.h"
 
 namespace imu {
 
@@ -37,9 +38,7 @@ protected:
 
     // Disables the button and queues the call. If that fails, the user can repeat the step.
     template <class F, class R> void run(F call, R on_result) {
-        if (window.focusWidget() == button_)
-            window.setFocus(); // otherwise "Close" would get the focus, and the next key press
-        button_->setEnabled(false);
+        enable_keeping_focus(button_, false);
         window.queue(std::move(call), std::move(on_result), OnFailure::report, [this] { show_step(step_); });
     }
     // Writes the calibrations, shows what the board has now, clears the results and continues with the next step.

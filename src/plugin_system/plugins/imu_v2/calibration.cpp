@@ -71,7 +71,7 @@ Calibration::Calibration(PluginBase &tab, const FusionDevice &device)
 void Calibration::show_status(int status) {
     for (size_t i = 0; i < levels_.size(); ++i)
         levels_[i]->set_color(LEVEL_COLORS[status >> LEVELS[i].shift & 3]);
-    save_->setEnabled(status == FULLY_CALIBRATED);
+    enable_keeping_focus(save_, status == FULLY_CALIBRATED);
 }
 
 } // namespace imu_v2
