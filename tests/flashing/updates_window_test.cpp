@@ -250,29 +250,63 @@ TEST_F(UpdatesWindowTest, KeepsWhatTheUserHasChosen) {
 }
 
 // Otherwise, the next click on "Flash" would write the chosen file to another module.
-TEST_F(UpdatesWindowTest, ReturnsToTheChosenModuleWhenItsBoardHasRestarted) {
-    const auto plug_in = [this] {
+TEST_F(UpdatesWindowTest, SelectsNoOtherModuleWhileTheChosenOneRestarts) {
+    const auto plug_in_module = [this] {
+        simulator.plug<QuorbletTemperatureV2>("T3", {.parent = "M1", .position = 'y'}); // the board has no such port
+    };
+    const auto restart_board = [this] {
+        simulator.unplug("M1");
+        EXPECT_SOON(entries("combo_parent").size() == 1);
+        EXPECT_FALSE(is_enabled("button_quorblet_flash"));
         simulator.plug<QuorbMaster>("M1");
         simulator.plug<QuorbletTemperature>("T1", {.parent = "M1", .position = 'a'});
-        simulator.plug<QuorbletTemperatureV2>("T2", {.parent = "M1", .position = 'c'});
-        EXPECT_SOON(rows("tree_updates").filter("T2").size() == 1);
+        EXPECT_SOON(entries("combo_parent").size() == 2 && rows("tree_updates").filter("T1").size() == 1);
     };
-    open_module("c");
-    const QString chosen = shown("combo_port");
-    simulator.unplug("M1");
-    EXPECT_SOON(shown("combo_parent") == "No Quorb found");
-    plug_in();
-    EXPECT_EQ(shown("combo_port"), chosen);
-
+    QTemporaryFile file;
+    file.open();
     simulator.plug<QuorbMaster>("M2");
+    simulator.plug<QuorbletTemperature>("T4", {.parent = "M2", .position = 'b'});
+    plug_in_module();
+    open_updates();
+    window->show_quorblet_update("M1", "y");
+    find<QLineEdit>("edit_quorblet_plugin_file")->setText(file.fileName());
+    const QString chosen = shown("combo_port");
+    restart_board();
+    EXPECT_FALSE(is_enabled("button_quorblet_flash")) << "only the board is there again";
+    plug_in_module();
+    EXPECT_SOON(shown("combo_port") == chosen);
+    EXPECT_TRUE(is_enabled("button_quorblet_flash"));
+
     simulator.unplug("M1");
-    EXPECT_SOON(shown("combo_parent").contains("[M2]"));
-    simulator.plug<QuorbDC>("D1"); // listed first
+    EXPECT_SOON(entries("combo_parent").size() == 1);
+    auto *tab_widget = find<QTabWidget>("tab_widget");
+    const auto reopen_tab = [tab_widget, tab = tab_widget->currentIndex()] {
+        tab_widget->setCurrentIndex(0);
+        tab_widget->setCurrentIndex(tab);
+    };
+    reopen_tab();
+    EXPECT_FALSE(is_enabled("button_quorblet_flash"));
+    find<QLineEdit>("edit_quorblet_plugin_file")->clear();
+    reopen_tab();
+    EXPECT_TRUE(shown("combo_port").contains("[T4]")) << "there is no file to be written to the wrong module";
+    simulator.plug<QuorbMaster>("M1");
     EXPECT_SOON(entries("combo_parent").size() == 2);
     EXPECT_TRUE(shown("combo_parent").contains("[M2]"));
-    choose("combo_port", "D"); // from now on, this is the user's choice
-    plug_in();
-    EXPECT_TRUE(shown("combo_parent").contains("[M2]"));
+}
+
+TEST_F(UpdatesWindowTest, TellsModulesWithoutAParentApart) {
+    simulator.plug("hat", "H1");
+    simulator.plug("hat", "H2");
+    open_updates();
+    window->show_quorblet_update("0", "i");
+    auto *port = find<QComboBox>("combo_port");
+    port->setCurrentIndex(1);
+    const QString chosen = port->currentText();
+    simulator.unplug("H2");
+    EXPECT_SOON(port->count() == 1);
+    EXPECT_EQ(port->currentText(), "");
+    simulator.plug("hat", "H2");
+    EXPECT_SOON(port->currentText() == chosen);
 }
 
 TEST_F(UpdatesWindowTest, WritesUids) {

@@ -81,19 +81,21 @@ QuorbletPage::QuorbletPage(FlashTasks &tasks)
 
 void QuorbletPage::refresh(const LatestFirmwares::Table &plugins) {
     plugin_->set_published(plugins);
-    const Selection shown = selection();
-    if (shown != substitute_)
-        chosen_ = shown;
-    const bool is_missing =
-        !QStringList{"", "0"}.contains(chosen_.parent) && !inventory().get_device_info(chosen_.parent);
-    const Selection wanted = is_missing ? shown : chosen_;
-    fill_parents(wanted);
-    fill_ports(wanted);
-    substitute_ = is_missing ? selection() : Selection();
+    if (port_->currentIndex() >= 0)
+        chosen_ = selection();
+    // Select nothing while the chosen module is missing. Otherwise, "Flash" would write the chosen file to another one.
+    fill_parents();
+    fill_ports(chosen_);
     // Keep the user's choices while the module is the same.
-    if (selection() != shown)
+    if (port_->currentIndex() >= 0 && selection() != chosen_)
         show_module();
     update_ui_state();
+}
+
+void QuorbletPage::tab_opened() {
+    if (parent_->currentIndex() < 0 && !plugin_->has_file())
+        parent_->setCurrentIndex(0);
+    show_module();
 }
 
 bool QuorbletPage::has_parent() const {
@@ -105,7 +107,7 @@ QuorbletPage::Selection QuorbletPage::selection() const {
             port_->currentData(MODULE_ROLE).toString()};
 }
 
-void QuorbletPage::fill_parents(const Selection &chosen) {
+void QuorbletPage::fill_parents() {
     const QSignalBlocker silent(parent_);
     parent_->clear();
     const auto infos = inventory().get_device_infos();
@@ -118,9 +120,10 @@ void QuorbletPage::fill_parents(const Selection &chosen) {
     }
     if (separator > 0 && parent_->count() > separator)
         parent_->insertSeparator(separator);
-    if (parent_->count() == 0)
+    const bool is_empty = parent_->count() == 0;
+    if (is_empty)
         parent_->addItem(NO_QUORB);
-    parent_->setCurrentIndex(std::max(0, parent_->findData(chosen.parent)));
+    parent_->setCurrentIndex(is_empty ? 0 : parent_->findData(chosen_.parent));
 }
 
 void QuorbletPage::fill_ports(const Selection &chosen) {
@@ -131,7 +134,7 @@ void QuorbletPage::fill_ports(const Selection &chosen) {
     if (parent) {
         modules = parent->connections_items();
         std::erase_if(modules, [](const auto &connection) { return !connection.second->flashable_like_quorblet; });
-    } else {
+    } else if (selection().parent == "0") {
         for (const auto &info : inventory().get_device_infos()) {
             if (is_module_without_parent(info))
                 modules.emplace_back(info->position, info);
@@ -154,15 +157,12 @@ void QuorbletPage::fill_ports(const Selection &chosen) {
             add_port(port, module.get());
     }
 
-    // Several modules without a parent may have the same port.
+    if (chosen == Selection()) // select the first port with a module, or else the first port
+        return port_->setCurrentIndex(std::max(0, port_->findData("?*", MODULE_ROLE, Qt::MatchWildcard)));
     int index = chosen.module.isEmpty() ? -1 : port_->findData(chosen.module, MODULE_ROLE);
-    if (index < 0)
+    if (index < 0 && parent) // several modules without a parent may have the same port
         index = port_->findData(chosen.port);
-    for (int i = 0; index < 0 && i < port_->count(); ++i) {
-        if (port_->itemData(i, MODULE_ROLE).isValid())
-            index = i;
-    }
-    port_->setCurrentIndex(std::max(0, index));
+    port_->setCurrentIndex(index);
 }
 
 void QuorbletPage::show_module(bool keep_custom) {
@@ -183,18 +183,17 @@ void QuorbletPage::show_quorblet(const QString &parent_uid, const QString &port)
     const int parent = parent_->findData(parent_uid);
     parent_->setCurrentIndex(parent < 0 ? 0 : parent); // "None", if the parent isn't there
     port_->setCurrentIndex(std::max(0, port_->findData(port)));
-    substitute_ = {};
     plugin_->forget_choice();
     show_module(false);
 }
 
 void QuorbletPage::update_ui_state() {
-    const bool has_ports = port_->count() > 0;
+    const bool has_port = port_->currentIndex() >= 0;
     parent_->setEnabled(has_parent());
-    port_->setEnabled(has_ports);
+    port_->setEnabled(port_->count() > 0);
     for (QWidget *widget : std::initializer_list<QWidget *>{uid_, button_uid_load_, button_uid_save_})
-        widget->setEnabled(has_ports);
-    button_flash_->setEnabled(has_ports && plugin_->is_complete());
+        widget->setEnabled(has_port);
+    button_flash_->setEnabled(has_port && plugin_->is_complete());
 }
 
 std::shared_ptr<DeviceInfo> QuorbletPage::parent() const {

@@ -16,7 +16,7 @@ public:
     void refresh(const LatestFirmwares::Table &plugins);
     void show_quorblet(const QString &parent_uid, const QString &port);
     bool has_parent() const;
-    void show_module(bool keep_custom = true); // selects its plugin, and shows its UID
+    void tab_opened(); // selects the first module if none is selected, unless a custom file is meant for another one
 
 private:
     struct Selection {
@@ -24,8 +24,9 @@ private:
         bool operator==(const Selection &) const = default;
     };
     Selection selection() const;
-    void fill_parents(const Selection &chosen);
-    void fill_ports(const Selection &chosen);
+    void fill_parents();
+    void fill_ports(const Selection &chosen);  // selects the first module if chosen is empty
+    void show_module(bool keep_custom = true); // selects its plugin, and shows its UID
     void update_ui_state();
 
     std::shared_ptr<DeviceInfo> parent() const;
@@ -44,8 +45,5 @@ private:
     QLineEdit *const uid_;
     QPushButton *const button_uid_load_;
     QPushButton *const button_uid_save_;
-
-    // While the chosen board restarts, a substitute is shown. The page returns to the board unless the user has
-    // selected something else meanwhile.
-    Selection chosen_, substitute_; // substitute_ is empty while the chosen board is there
+    Selection chosen_; // kept while the module is missing, e.g. because its board restarts
 };

@@ -33,7 +33,7 @@ UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
 
     connect(tab_widget_, &QTabWidget::currentChanged, this, [this] {
         if (tab_widget_->currentWidget() == quorblet_)
-            quorblet_->show_module();
+            quorblet_->tab_opened();
         else if (tab_widget_->currentWidget() == extension_)
             extension_->choose_firmware();
     });
