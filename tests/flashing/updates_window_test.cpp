@@ -384,6 +384,29 @@ TEST_F(UpdatesWindowTest, FlashesAnExtensionThroughItsBoard) {
     EXPECT_EQ(take_message(), "Firmware file does not have correct format");
 }
 
+TEST_F(UpdatesWindowTest, SelectsNoOtherExtensionWhileTheChosenOneRestarts) {
+    const auto plug_in = [this](const std::string &uid) {
+        simulator.plug<QuorbMaster>(uid).set("get_extension_type", QuorbMaster::EXTENSION_TYPE_WIFI2, 0);
+    };
+    QTemporaryFile file;
+    file.open();
+    plug_in("M2");
+    plug_in("M3");
+    open(ServerAccess());
+    connect_to_simulator(7);
+    click("button_updates_flashing");
+    EXPECT_SOON(entries("combo_extension").size() == 2);
+    window->show_extension_update("M3");
+    find<QLineEdit>("edit_extension_firmware_file")->setText(file.fileName());
+    const QString chosen = shown("combo_extension");
+    EXPECT_SOON(is_enabled("button_extension_flash"));
+    simulator.unplug("M3");
+    EXPECT_SOON(entries("combo_extension").size() == 1);
+    EXPECT_FALSE(is_enabled("button_extension_flash"));
+    plug_in("M3");
+    EXPECT_SOON(shown("combo_extension") == chosen);
+}
+
 TEST(ProgressDialog, KeepsItsWidthWithALongFileName) {
     ProgressDialog dialog(nullptr);
     dialog.reset("Writing plugin: " + QString(230, 'x'), 1);

@@ -51,7 +51,8 @@ ExtensionPage::ExtensionPage(FlashTasks &tasks)
 
 void ExtensionPage::refresh(const LatestFirmwares::Table &firmwares) {
     firmware_->set_published(firmwares);
-    const QString chosen = extension_->currentData().toString();
+    if (const QString shown = extension_->currentData().toString(); !shown.isEmpty())
+        chosen_ = shown;
     {
         std::vector<std::tuple<QString, QString, QString>> extensions; // text, UID of the master, url part
         for (const auto &info : inventory().get_extension_infos()) {
@@ -68,11 +69,16 @@ void ExtensionPage::refresh(const LatestFirmwares::Table &firmwares) {
         }
         if (extensions.empty())
             extension_->addItem(NO_EXTENSION);
-        extension_->setCurrentIndex(std::max(0, extension_->findData(chosen)));
+        // See QuorbletPage::refresh.
+        extension_->setCurrentIndex(extensions.empty() ? 0 : extension_->findData(chosen_));
     }
-    if (extension_->currentData().toString() != chosen)
-        choose_firmware();
     update_ui_state();
+}
+
+void ExtensionPage::tab_opened() {
+    if (extension_->currentIndex() < 0 && !firmware_->has_file())
+        extension_->setCurrentIndex(0);
+    choose_firmware();
 }
 
 bool ExtensionPage::has_extension() const {
@@ -103,7 +109,7 @@ void ExtensionPage::update_ui_state() {
     const auto master = std::dynamic_pointer_cast<QuorbMasterInfo>(this->master());
     const bool has_usb = master && master->connection_type.get() == QuorbMaster::CONNECTION_TYPE_USB;
     extension_->setEnabled(has_extension());
-    usb_hint_->setVisible(has_extension() && !has_usb);
+    usb_hint_->setVisible(master && !has_usb);
     button_flash_->setEnabled(has_usb && firmware_->is_complete());
 }
 

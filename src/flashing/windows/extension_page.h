@@ -15,9 +15,10 @@ public:
     void refresh(const LatestFirmwares::Table &firmwares);
     void show_extension(const QString &master_uid);
     bool has_extension() const;
-    void choose_firmware(bool keep_custom = true); // selects the firmware of the chosen extension
+    void tab_opened(); // like QuorbletPage
 
 private:
+    void choose_firmware(bool keep_custom = true); // selects the firmware of the chosen extension
     void update_ui_state();
     void extension_firmware_save_clicked();
     std::shared_ptr<DeviceInfo> master() const;
@@ -27,4 +28,5 @@ private:
     FirmwareChooser *firmware_;
     QLabel *const usb_hint_;
     QPushButton *const button_flash_;
+    QString chosen_; // UID of the extension's master; kept while the extension is missing, e.g. because it restarts
 };

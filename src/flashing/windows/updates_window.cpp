@@ -35,7 +35,7 @@ UpdatesWindow::UpdatesWindow(QWidget *parent, UpdateSearch &search)
         if (tab_widget_->currentWidget() == quorblet_)
             quorblet_->tab_opened();
         else if (tab_widget_->currentWidget() == extension_)
-            extension_->choose_firmware();
+            extension_->tab_opened();
     });
     connect(&tasks_, &FlashTasks::running, this, &UpdatesWindow::flashing);
     refresh();
