@@ -176,6 +176,16 @@ TEST_F(UpdatesWindowTest, EndsAnAutoUpdateAtTheFirstFailureAndSearchesAgain) {
     EXPECT_TRUE(master.requests("reset").empty());
 }
 
+TEST_F(UpdatesWindowTest, LeavesTheFocusAloneIfTheUserHasGoneOnDuringASearch) {
+    open_updates();
+    click("button_search_for_updates");
+    window->show_quorblet_update("M1", "c"); // e.g. from a detached tab
+    auto *uid = find<QWidget>("edit_uid");
+    uid->setFocus();
+    EXPECT_SOON(is_enabled("button_search_for_updates"));
+    EXPECT_EQ(uid->window()->focusWidget(), uid);
+}
+
 TEST_F(UpdatesWindowTest, NamesTheModuleThatAnAutoUpdateLeavesWithoutItsFirmware) {
     publish_updates(server, simulator);
     module.misbehave({.silent = true}, "write_firmware");

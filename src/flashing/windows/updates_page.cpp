@@ -65,7 +65,10 @@ void UpdatesPage::search_for_updates() {
     connect(searching_, &QDialog::finished, this, [this] {
         searching_ = nullptr;
         button_search_->setEnabled(true);
-        button_search_->setFocus(); // otherwise "Auto-Update all Quorblets" has it, and the next key press
+        // Otherwise "Auto-Update all Quorblets" has it, and the next key press. The user may have opened another page
+        // from a detached tab.
+        if (isVisible())
+            button_search_->setFocus();
     });
     search_.fetch_now();
 }
