@@ -302,6 +302,14 @@ TEST_F(UpdatesWindowTest, SelectsNoOtherModuleWhileTheChosenOneRestarts) {
     simulator.plug<QuorbMaster>("M1");
     EXPECT_SOON(entries("combo_parent").size() == 2);
     EXPECT_TRUE(shown("combo_parent").contains("[M2]"));
+
+    plug_in_module();
+    EXPECT_SOON(rows("tree_updates").filter("T3").size() == 1);
+    window->show_quorblet_update("M1", "y");
+    simulator.unplug("T3");
+    EXPECT_SOON(shown("combo_port").isEmpty());
+    reopen_tab();
+    EXPECT_EQ(shown("combo_port"), "A");
 }
 
 TEST_F(UpdatesWindowTest, TellsModulesWithoutAParentApart) {

@@ -93,8 +93,10 @@ void QuorbletPage::refresh(const LatestFirmwares::Table &plugins) {
 }
 
 void QuorbletPage::tab_opened() {
-    if (parent_->currentIndex() < 0 && !plugin_->has_file())
-        parent_->setCurrentIndex(0);
+    if (port_->currentIndex() < 0 && !plugin_->has_file()) {
+        parent_->setCurrentIndex(std::max(0, parent_->currentIndex()));
+        fill_ports({});
+    }
     show_module();
 }
 
