@@ -109,8 +109,9 @@ TEST(Tabs, HaveADistinctNameForEachControl) {
             const std::string type = control->metaObject()->className();
             const QString name = spoken_name(control);
             EXPECT_FALSE(name.isEmpty()) << type << " " << control->objectName().toStdString();
-            if (control->isVisibleTo(&tab) && control->isEnabled())
+            if (control->isVisibleTo(&tab) && control->isEnabled()) {
                 EXPECT_TRUE(names.emplace(type, name, group_of(control)).second) << type << " " << name.toStdString();
+            }
         }
     });
 }
