@@ -33,7 +33,6 @@ public:
             widgets->setContentsMargins({});
             if (!bars_.empty()) // no setVisible(): showing a bar without a parent opens a window
                 bar->hide();
-            layout_->insertWidget(bars_.size(), bar);
             bars_.push_back(bar);
             if (bars_.size() > 2) // the first two begin with properties of the device
                 widgets->addStretch();
@@ -45,6 +44,8 @@ public:
         auto *more = new QPushButton("More");
         more->setObjectName("button_more");
         row(0)->addWidget(more);
+        for (QWidget *bar : bars_) // only now, since the Tab key follows the order in which the window got its widgets
+            layout_->addWidget(bar);
         const std::vector<QWidget *> hidden(bars_.begin() + 1, bars_.end());
         QObject::connect(more, &QPushButton::clicked, more, [more, hidden] {
             const bool show = more->text() == "More";

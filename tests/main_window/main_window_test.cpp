@@ -96,6 +96,21 @@ TEST_F(MainWindowTest, TheKeyboardWalksThroughAllTabs) {
     EXPECT_EQ(tab_widget->currentIndex(), 1);
 }
 
+TEST_F(WindowTest, TheTabKeyGoesThroughTheInfoBarRowByRow) {
+    simulator.plug("gps_v2", "abc", {.parent = "6abc", .position = 'a'});
+    open();
+    connect_to_simulator(1);
+    window->show_plugin("abc");
+    click("button_more");
+    find<QComboBox>("combo_status_led")->setFocus();
+    QStringList names;
+    for (int i = 0; i < 4; ++i) {
+        QTest::keyClick(window->focusWidget(), Qt::Key_Tab);
+        names += window->focusWidget()->objectName();
+    }
+    EXPECT_EQ(names.join(' '), "button_reset button_more button_parent combo_fix_led");
+}
+
 TEST_F(MainWindowTest, TabsScrollWhereTheWindowIsTooSmall) {
     simulator.plug<QuorbletTemperatureV2>("x", {.parent = "6abc", .position = 'a'});
     open(fake_server());
