@@ -117,11 +117,10 @@ QLayout *IMU::make_controls() {
                        place))
         ->add("Convergence Speed:", number(0, 65535, 30));
 
-    const auto make_button = [](const QString &text) { return named(new QPushButton(text)); };
-    leds_ = make_button("Turn LEDs Off");
+    leds_ = named(new QPushButton("Turn LEDs Off"));
     connect(leds_, &QPushButton::clicked, this, &IMU::switch_leds);
-    clear_graphs_ = make_button("Clear Graphs");
-    auto *save_orientation = make_button("Save Orientation");
+    clear_graphs_ = named(new QPushButton("Clear Graphs"));
+    auto *save_orientation = named(new QPushButton("Save Orientation"));
     connect(save_orientation, &QPushButton::clicked, this, [this] {
         view_->save_orientation();
         hint_->hide();

@@ -45,10 +45,6 @@ const Quantity QUANTITIES[] = {
 };
 constexpr int QUATERNION = 12; // index of its first value
 
-QPushButton *make_button(const QString &text) {
-    return named(new QPushButton(text));
-}
-
 } // namespace
 
 FusionPanel::FusionPanel(PluginBase &tab, const FusionDevice &device)
@@ -59,14 +55,14 @@ FusionPanel::FusionPanel(PluginBase &tab, const FusionDevice &device)
                                           view->copy_saved_orientation(*view_);
                                           return view;
                                       })),
-      clear_graphs_(make_button("Clear Graphs")),
+      clear_graphs_(named(new QPushButton("Clear Graphs"))),
       controls_(new QVBoxLayout) {
     view_->setFixedSize(200, 200);
     auto *hint = new QLabel("Position your " + device.full_name +
                             " as shown in the image to the right. Press \"Save Orientation\" to start an animation of "
                             "your IMU.");
     hint->setWordWrap(true);
-    auto *save_orientation = make_button("Save Orientation");
+    auto *save_orientation = named(new QPushButton("Save Orientation"));
     connect(save_orientation, &QPushButton::clicked, this, [this, hint] {
         view_->save_orientation();
         if (auto *detached = static_cast<OrientationView *>(detached_view_->view()))

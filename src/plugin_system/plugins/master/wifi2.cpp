@@ -67,7 +67,7 @@ void Wifi2::add_general_group(const Version &extension_firmware) {
     auto *firmware =
         named(new QLabel(get_version_string(extension_firmware, "Waiting for WIFI Extension 2.0 FW Version...")),
               "FW Version:");
-    update_ = named(new QPushButton(load_pixmap("update-icon-normal.png"), "Update"), "Update");
+    update_ = named(new QPushButton(load_pixmap("update-icon-normal.png"), "Update"));
     update_->hide();
     auto *firmware_row = new QHBoxLayout;
     firmware_row->addWidget(firmware);

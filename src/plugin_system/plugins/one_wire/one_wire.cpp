@@ -51,15 +51,15 @@ private:
 
     QLayout *make_bus_buttons() {
         auto *row = new QHBoxLayout;
-        row->addWidget(make_button("Reset Bus", [this] {
+        row->addWidget(button("Reset Bus", [this] {
             queue([device = device] { return device.reset_bus(); },
                   [this](int status) { add_to_log("Reset Bus", "-", status); });
         }));
-        row->addWidget(make_button("Search Bus", [this] {
+        row->addWidget(button("Search Bus", [this] {
             queue([device = device] { return device.search_bus(); },
                   [this](const auto &found) { show_found(found.identifier, found.status); });
         }));
-        row->addWidget(make_button("Read Byte", [this] {
+        row->addWidget(button("Read Byte", [this] {
             queue([device = device] { return device.read(); },
                   [this](const auto &answer) { add_to_log("Read Byte", hex(answer.data), answer.status); });
         }));
@@ -68,12 +68,12 @@ private:
 
     QLayout *make_write_form() {
         SpinBoxHex *byte = make_byte(), *command = make_byte();
-        QPushButton *write_byte = make_button("Write", [this, byte] {
+        QPushButton *write_byte = button("Write", [this, byte] {
             const int data = byte->value();
             queue([device = device, data] { return device.write(data); },
                   [this, data](int status) { add_to_log("Write Byte", hex(uint64_t(data)), status); });
         });
-        QPushButton *write_command = make_button("Write", [this, command] {
+        QPushButton *write_command = button("Write", [this, command] {
             const uint64_t target = identifiers_.at(size_t(targets_->currentIndex()));
             const int data = command->value();
             queue([=, device = device] { return device.write_command(target, data); },
@@ -93,12 +93,6 @@ private:
         add_write_row(form, "Write Byte:", {byte, write_byte});
         add_write_row(form, "Write Comand:", {targets_, command, write_command});
         return form;
-    }
-
-    template <class F> QPushButton *make_button(const QString &text, F on_click) {
-        auto *button = named(new QPushButton(text));
-        connect(button, &QPushButton::clicked, this, on_click);
-        return button;
     }
 
     static void add_write_row(QFormLayout *form, const QString &text, const QList<QWidget *> &controls) {
