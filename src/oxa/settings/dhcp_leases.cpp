@@ -11,6 +11,7 @@
 
 #include "core/job.h"
 #include "oxa/board/file.h"
+#include "oxa/oxa_tab.h"
 #include "plugin_system/messages.h"
 
 namespace oxa {

@@ -5,6 +5,7 @@
 #include "plugin_system/device_tab.h"
 #include "plugin_system/plugins/gps/position_form.h"
 #include "plugin_system/plugins/gps/texts.h"
+#include "widgets/controls.h"
 #include "widgets/value_row.h"
 
 namespace gps {

@@ -4,6 +4,7 @@
 
 #include <QGridLayout>
 
+#include "core/numbers.h"
 #include "plugin_system/messages.h"
 #include "widgets/value_control.h"
 
