@@ -57,6 +57,14 @@ void disable(TabWindow &tab) {
         dialog->setAttribute(Qt::WA_Disabled, false);
 }
 
+// Returns true if the focus is in a device tab, even a detached one, or in a dialog of a tab.
+bool is_tab_focused() {
+    const QWidget *widget = QApplication::focusWidget();
+    while (widget && !qobject_cast<const TabWindow *>(widget))
+        widget = widget->parentWidget();
+    return widget;
+}
+
 } // namespace
 
 DeviceTabs::DeviceTabs(LongTabWidget *tab_widget, IPConnection &ipcon)
@@ -229,10 +237,8 @@ void DeviceTabs::remove_device_tab(const QString &uid) {
 void DeviceTabs::leave_tab() {
     if (current_plugin_)
         current_plugin_->stop_plugin();
-    // What the user types in a tab that is removed must not press "Disconnect". The tab may be in another window.
-    const QWidget *used = QApplication::focusWidget(); // null while the user is in another program
-    const bool leaves_tab =
-        tab_widget_->currentWidget() != setup_page_ || (used && used->window() != setup_page_->window());
+    // What the user types in a tab that is removed must not press "Disconnect".
+    const bool leaves_tab = tab_widget_->currentWidget() != setup_page_ || is_tab_focused();
     tab_widget_->setCurrentWidget(setup_page_);
     if (leaves_tab)
         setup_page_->setFocus();

@@ -183,9 +183,10 @@ TEST_F(ConnectionTest, SaysWhyItCannotConnect) {
     find<QAbstractButton>("check_use_different_port")->setChecked(true);
     find<QSpinBox>("spin_port")->setValue(simulator.port());
     find<QWidget>("spin_port")->setFocus();
-    QWidget other;
+    QDialog other;
+    QLineEdit field(&other);
     other.show();
-    EXPECT_SOON(other.isActiveWindow()); // the user doesn't wait for the answer
+    EXPECT_SOON(field.hasFocus()); // the user doesn't wait for the answer
     QTest::keyClick(find<QWidget>("spin_port"), Qt::Key_Return);
     EXPECT_FALSE(window->isEnabled());
     EXPECT_EQ(text("button_connect"), "Connecting...");
