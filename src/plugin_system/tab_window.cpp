@@ -86,12 +86,13 @@ void TabWindow::showEvent(QShowEvent *event) {
         setFocus();
 }
 
-// Qt also calls this when a click disables its own button. If that was the last one, the focus would move to an icon of
-// the tab bar, and the next key press would detach a tab.
+// Qt also calls this when the focused control is disabled, e.g. by its own click, or hidden. If that was the last one,
+// the focus would move to an icon of the tab bar, and the next key press would detach a tab.
 bool TabWindow::focusNextPrevChild(bool next) {
     const QWidget *left = focusWidget();
     const bool moved = QWidget::focusNextPrevChild(next);
-    if (left && !left->isEnabled() && !isAncestorOf(window()->focusWidget()))
+    const bool is_lost = left && !(left->isEnabled() && left->isVisible());
+    if (is_lost && isVisible() && !isAncestorOf(window()->focusWidget()))
         setFocus();
     return moved;
 }

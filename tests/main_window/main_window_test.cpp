@@ -230,6 +230,21 @@ TEST_F(WindowTest, AClickThatDisablesTheLastButtonKeepsTheFocusInTheTab) {
     EXPECT_TRUE(tab->isAncestorOf(window->focusWidget())) << "the next key press would detach the tab";
 }
 
+TEST_F(WindowTest, AModuleInItsBootloaderKeepsTheFocusInTheTab) {
+    SimulatedDevice &module = simulator.plug("dual_button_v2", "abc");
+    open();
+    connect_to_simulator(1);
+    window->activateWindow();
+    window->show_plugin("abc");
+    auto *led_on = find<QPushButton>("button_led_on");
+    EXPECT_SOON(led_on->isEnabled());
+    led_on->setFocus();
+    EXPECT_SOON(led_on->hasFocus());
+    module.set("get_bootloader_mode", 0);
+    EXPECT_SOON(!led_on->isVisible());
+    EXPECT_EQ(window->focusWidget(), window->findChild<QTabWidget *>()->currentWidget());
+}
+
 class HalfTypedNumber : public WindowTest {
 protected:
     // Types the beginning of "12000".
