@@ -13,7 +13,8 @@ void fill(QSpinBox *spin, qint64 value);
 void fill(QSlider *slider, qint64 value);
 void fill(QAbstractButton *check, bool checked);
 
-// For a button that starts and stops something: the second half of a double click would undo the first.
+// Ignores the second half of a double click. For a button that would undo the first half, take a further step, or hit
+// the next entry of a list.
 void ignore_double_clicks(QAbstractButton *button);
 
 // For a button that is disabled for a while: its window keeps the focus for it. Otherwise, "Close" or another button

@@ -277,6 +277,9 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     EXPECT_EQ(button().window()->focusWidget(), &button()) << "the space bar goes on with the next step";
     step("Save Calibration");
     EXPECT_TRUE(returns_to("Start Calibration"));
+    QTest::mouseDClick(&button(), Qt::LeftButton); // only the second half of a double click
+    QTest::mouseRelease(&button(), Qt::LeftButton);
+    EXPECT_TRUE(button().isEnabled()) << "a new calibration would overwrite the saved one";
     expect_factory_values(0, 2);
     expect_factory_values(1, 2);
 

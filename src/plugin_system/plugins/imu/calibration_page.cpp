@@ -3,6 +3,7 @@
 #include <QVBoxLayout>
 
 #include "core/numbers.h"
+#include "widgets/controls.h"
 
 namespace imu {
 
@@ -20,6 +21,7 @@ CalibrationPage::CalibrationPage(CalibrateWindow &window, const Sensor &sensor, 
     text_->setWordWrap(true);
     text_->setAlignment(Qt::AlignTop);
     button_->setObjectName("button_calibrate");
+    ignore_double_clicks(button_);
     connect(button_, &QPushButton::clicked, this, [this] { steps_[step_].clicked(); });
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(table);
