@@ -327,6 +327,9 @@ TEST_F(ServoTab, TheDemoStopsWithTheTabAndCanBeContinued) {
     const auto moves = [&] { return device->requests("set_position").size(); };
     EXPECT_TRUE(bench.wait_for([&] { return moves() == 7; }));
     EXPECT_EQ(device->get("get_position", 6), 9000);
+    QTest::mouseDClick(button, Qt::LeftButton); // only the second half of a double click
+    QTest::mouseRelease(button, Qt::LeftButton);
+    EXPECT_EQ(button->text(), "Stop Test");
 
     tab->stop_plugin();
     EXPECT_EQ(button->text(), "Start Test");

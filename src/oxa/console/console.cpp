@@ -6,6 +6,7 @@
 
 #include "core/open_serial_port.h"
 #include "plugin_system/messages.h"
+#include "widgets/controls.h"
 #include "widgets/port_choice.h"
 
 namespace oxa {
@@ -32,6 +33,7 @@ OXATabConsole::OXATabConsole(const BoardContext &board)
       connect_button_(without_focus(new QPushButton("Connect"), "connect_button")),
       console_(new TerminalWidget) {
     console_->setAccessibleName("Serial Console");
+    ignore_double_clicks(connect_button_);
     auto *label = without_focus(new QLabel("Serial Port:"), "label");
     label->setBuddy(combo_serial_port_);
     auto *copy_button = without_focus(new QPushButton("Copy Selection To Clipboard"), "copy_button");

@@ -109,6 +109,7 @@ void add_status(ServoPanel &panel, const QuorbServo &device) {
 void add_demo(ServoPanel &panel, const QuorbServo &device) {
     auto *demo = new ServoDemo(panel.tab, device);
     auto *button = named(new QPushButton("Start Test"));
+    ignore_double_clicks(button);
     panel.below_sliders->addWidget(button);
     const auto run = [=](bool running) {
         button->setText(running ? "Stop Test" : "Start Test");
