@@ -398,6 +398,9 @@ TEST_F(ServerMonitoring, ReadsBackWhatItSaves) {
     EXPECT_EQ(count("tview_sm_rules"), 1);
     EXPECT_EQ(count("tview_sm_hosts"), 1);
     const QPointer<QPushButton> remove = rule<QPushButton>(0, 8);
+    QTest::mouseDClick(remove, Qt::LeftButton); // the second half of a double click on the rule that was here before
+    QTest::mouseRelease(remove, Qt::LeftButton);
+    EXPECT_EQ(count("tview_sm_rules"), 1);
     remove->click();
     EXPECT_TRUE(remove) << "it is still at work";
     EXPECT_EQ(count("tview_sm_rules"), 0);

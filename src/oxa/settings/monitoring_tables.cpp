@@ -10,6 +10,7 @@
 #include <QSpinBox>
 #include <QStandardItemModel>
 
+#include "widgets/controls.h"
 #include "widgets/span_slider.h"
 
 namespace oxa {
@@ -108,6 +109,7 @@ void MonitoredHostTable::add(const MonitoredHost &host, bool is_default) {
     row.secret->setEnabled(authentication);
     auto *refresh = new QPushButton("Refresh UIDs"), *remove = new QPushButton("Remove");
     remove->setEnabled(!is_default);
+    ignore_double_clicks(remove);
 
     connect(row.name, &QLineEdit::textEdited, this, [this, item = row.name_item](const QString &name) {
         item->setText(name);
@@ -204,6 +206,7 @@ void MonitoringRuleTable::add(const MonitoringRule &rule) {
     row.mail->setCurrentIndex(int(rule.mail_about));
     row.mail->setEnabled(mail_enabled_);
     auto *remove_button = new QPushButton("Remove");
+    ignore_double_clicks(remove_button);
 
     model_->appendRow(row.item);
     set_cells(this, row.item->row(),
