@@ -29,6 +29,7 @@ protected:
     void enterEvent(QEvent *) override { update(); }
     void leaveEvent(QEvent *) override { update(); } // Qt::WA_Hover wouldn't repaint while a list or menu is open
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *) override {} // would also detach the next tab, which has moved there
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

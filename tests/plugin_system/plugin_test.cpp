@@ -140,6 +140,9 @@ TEST(TabWindow, DetachesAndDocksTheTab) {
               QString("Dual Button Quorblet - Quorb Viewer ") + QUORBV_VERSION);
     EXPECT_EQ(bench.tabs.currentIndex(), 0);
     EXPECT_EQ(tab->plugin_state(), PluginBase::PLUGIN_STATE_RUNNING) << "for as long as it is detached";
+    QTest::mouseDClick(bench.tabs.tabBar()->tabButton(1, QTabBar::LeftSide), Qt::LeftButton);
+    QApplication::processEvents();
+    EXPECT_EQ(bench.tabs.count(), 2) << "the second half of a double click hits the icon of the next tab";
 
     const QPointer<QWidget> toplevel = window.toplevel_window();
     toplevel->close();
