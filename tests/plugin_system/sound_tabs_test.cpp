@@ -130,7 +130,9 @@ TEST(PiezoSpeaker, PlaysTheScaleAndRetriesFailedTones) {
     SimulatedDevice &speaker = bench.simulator.plug("piezo_speaker", "abc");
     PluginBase *tab = bench.open("abc");
     bench.ipcon.disconnect();
-    make_change(tab, {"button_play_scale", nullptr});
+    auto *play = tab->findChild<QPushButton *>("button_play_scale");
+    play->setFocus();
+    play->click();
     expect_shown(tab, {"585Hz"});
     EXPECT_TRUE(bench.wait_for([&] { return tab->error_count() > 2; }));
     bench.ipcon.connect("127.0.0.1", bench.simulator.port());
@@ -141,6 +143,7 @@ TEST(PiezoSpeaker, PlaysTheScaleAndRetriesFailedTones) {
     for (size_t tone = 0; tone < expected.size(); ++tone)
         ASSERT_TRUE(bench.wait_for([&] { return speaker.requests("beep").size() > tone; }));
     expect_shown(tab, {"Status: Idle"});
+    EXPECT_EQ(tab->window()->focusWidget(), play) << "the space bar plays it again, and doesn't calibrate";
     std::vector<json> played;
     for (const Request &request : speaker.requests("beep"))
         played.push_back(request.values);

@@ -48,6 +48,8 @@ void SoundPanel::play(Call call) {
 }
 
 void SoundPanel::lock() {
+    focused_ = window()->focusWidget();
+    setFocus(); // otherwise "Calibrate" might get the focus, and the next key press
     for (QPushButton *player : players_)
         forbid(player, this, true);
 }
@@ -55,6 +57,8 @@ void SoundPanel::lock() {
 void SoundPanel::unlock() {
     for (QPushButton *player : players_)
         forbid(player, this, false);
+    if (focused_ && window()->focusWidget() == this)
+        focused_->setFocus();
     show_status("Status: Idle");
 }
 

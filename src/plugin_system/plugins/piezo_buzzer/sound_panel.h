@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QPointer>
+
 #include "plugin_system/parts/control_rows.h"
 #include "widgets/fixed_size_label.h"
 
@@ -30,6 +32,7 @@ private:
 
     QGridLayout *const fields_;
     std::vector<QPushButton *> players_;
+    QPointer<QWidget> focused_; // before the sound
     FixedSizeLabel *const status_;
 };
 
