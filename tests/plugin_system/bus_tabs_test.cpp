@@ -469,6 +469,19 @@ TEST(CANV2Tab, KeepsAFilterForEachReadBuffer) {
     EXPECT_FALSE(save->isEnabled());
 }
 
+TEST(CANV2Tab, TheNextKeyPressAfterSavingResetsNothing) {
+    CANTab bench("can_v2");
+    bench.open();
+    make_change(bench.tab, {"spin_sample_point", 66.6});
+    auto *save = bench.tab->findChild<QPushButton *>("button_save_transceiver_configuration");
+    bench.tab->findChild<QTabWidget *>()->setCurrentWidget(save->parentWidget());
+    save->setFocus();
+    save->click();
+    bench.finish_calls();
+    QTest::keyClick(bench.tab->window()->focusWidget(), Qt::Key_Space);
+    expect_shown(bench.tab, {"66.6"});
+}
+
 TEST(CANV2Tab, KeepsAnEnteredFilterWhenTheTabIsLeft) {
     CANTab bench("can_v2");
     bench.open();

@@ -19,12 +19,20 @@ SpinBoxHex *hex_field(int maximum) {
     return spin;
 }
 
-void add_buttons(QWidget *form, const QList<QWidget *> &buttons) {
+void add_buttons(QWidget *form, const QList<QPushButton *> &buttons) {
     auto *row = new QHBoxLayout;
     row->addStretch();
-    for (QWidget *button : buttons)
+    for (QPushButton *button : buttons)
         row->addWidget(button);
     form_layout(form)->addRow(row);
+
+    // A click disables "Save". "Reset" would get the focus, and the next key press would replace the saved values.
+    const auto leave_reset = [form, save = buttons.first()] {
+        if (!save->isEnabled())
+            form->setFocus();
+    };
+    if (buttons.size() > 1)
+        QObject::connect(buttons.first(), &QPushButton::clicked, form, leave_reset, Qt::QueuedConnection);
 }
 
 CANPanel::CANPanel(PluginBase &tab, const std::vector<Column> &columns, const QString &history_file,

@@ -61,6 +61,6 @@ private:
 SpinBoxHex *hex_field(int maximum);
 
 // Adds a row with the buttons to the end of the form.
-void add_buttons(QWidget *form, const QList<QWidget *> &buttons);
+void add_buttons(QWidget *form, const QList<QPushButton *> &buttons);
 
 } // namespace can

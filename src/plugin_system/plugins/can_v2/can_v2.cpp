@@ -66,7 +66,7 @@ static void add_transceiver(CANPanel &panel, const Dev &device) {
     transceiver->add("Baud Rate [bit/s]:", &Dev::TransceiverConfiguration::baud_rate, baud_rate)
         ->add("Sample Point [%]:", &Dev::TransceiverConfiguration::sample_point, sample_point)
         ->add("Mode:", &Dev::TransceiverConfiguration::transceiver_mode, mode);
-    QWidget *reset_button = button("Reset", reset);
+    QPushButton *reset_button = button("Reset", reset);
     reset_button->setObjectName("button_reset_transceiver_configuration");
     add_buttons(page, {transceiver->save_button("Save Transceiver Configuration"), reset_button});
 }

@@ -47,7 +47,7 @@ QueueForm::QueueForm(can::CANPanel &panel, const QuorbletCANV2 &device)
           {})) {
     write_buffer_timeout_->setToolTip("< 0 (Single-Shot), = 0 (Infinite), > 0 (Milliseconds)");
     read_buffer_sizes_->setToolTip("Up to 32 comma-separated Read Buffer Sizes");
-    QWidget *reset = button("Reset", [this] { show_values({8, 0, 384, {16, -8}, 384}); });
+    QPushButton *reset = button("Reset", [this] { show_values({8, 0, 384, {16, -8}, 384}); });
     reset->setObjectName("button_reset_queue_configuration");
     QWidget *page = panel.add_page("Queues");
     add_row(page, "Write Buffer Size:", write_buffer_size_);
