@@ -277,7 +277,8 @@ TEST_F(ImuCalibrationWindow, FindsTheErrorsOfEachSensor) {
     EXPECT_EQ(button().window()->focusWidget(), &button()) << "the space bar goes on with the next step";
     step("Save Calibration");
     EXPECT_TRUE(returns_to("Start Calibration"));
-    QTest::mouseDClick(&button(), Qt::LeftButton); // only the second half of a double click
+    QTest::keyClick(button().window()->focusWidget(), Qt::Key_Space); // once too often
+    QTest::mouseDClick(&button(), Qt::LeftButton);                    // only the second half of a double click
     QTest::mouseRelease(&button(), Qt::LeftButton);
     EXPECT_TRUE(button().isEnabled()) << "a new calibration would overwrite the saved one";
     expect_factory_values(0, 2);
@@ -359,6 +360,16 @@ TEST_F(ImuCalibrationWindow, RepeatsAStepThatAnotherPageHasInterrupted) {
     select(0);
     EXPECT_TRUE(button().isEnabled());
     EXPECT_EQ(button().text(), "Start X+ Calibration");
+}
+
+TEST_F(ImuCalibrationWindow, TheSpaceBarRepeatsAFailedStep) {
+    open_window();
+    device->misbehave({.error_code = 3}, "set_calibration");
+    button().setFocus();
+    step("Start Calibration");
+    bench.finish_calls();
+    EXPECT_TRUE(returns_to("Start Calibration"));
+    EXPECT_EQ(button().window()->focusWidget(), &button());
 }
 
 TEST_F(ImuCalibrationWindow, AMeasurementGoesOnWhileTheCalibrationIsExported) {

@@ -51,11 +51,14 @@ void CalibrationPage::add_step(const QString &text, const QString &button, std::
 }
 
 void CalibrationPage::show_step(int step) {
-    step_ = step;
+    const bool starts_again = step < std::exchange(step_, step);
     measurement_.reset();
     text_->setText(steps_[step].text);
     button_->setText(steps_[step].button);
-    enable_keeping_focus(button_, true);
+    if (starts_again)
+        button_->setEnabled(true); // without the focus: another key press would replace the calibration just saved
+    else
+        enable_keeping_focus(button_, true);
 }
 
 void CalibrationPage::write(const std::vector<ImuCalibration> &calibrations) {
