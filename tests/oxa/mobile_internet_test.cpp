@@ -153,7 +153,8 @@ TEST_F(MobileInternet, RefusesInvalidSettings) {
                  {"x", "", "", "12", "SIM card PIN not 4 digits."},
                  {"x", "a\tb", "", "", "Username must not contain control characters."},
                  {"x", "John ", "", "", "Username must not begin or end with a space."},
-                 {"x y", "", "", "", "APN may only contain letters, digits, \"-\", \".\" and \"_\"."}};
+                 {"x y", "", "", "", "APN may only contain letters, digits, \"-\", \".\" and \"_\"."},
+                 {QString(65, 'x'), "", "", "", "APN must not be longer than 64 characters."}};
     for (const auto &[apn, username, password, pin, message] : CASES) {
         fill_in({{"apn", apn}, {"username", username}, {"password", password}, {"sim_card_pin", pin}});
         EXPECT_EQ(connect_board(), message);

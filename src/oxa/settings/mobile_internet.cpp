@@ -221,9 +221,13 @@ QString OXATabSettingsMobileInternet::find_problem() const {
             return name + " must not begin or end with a space.";
     }
     // NetworkManager would refuse others, but only after the board's old connection was deleted.
-    static const QRegularExpression NOT_IN_APN("[^A-Za-z0-9._-]");
-    if (image_is_at_least(1, 10) && apn_->text().contains(NOT_IN_APN))
-        return "APN may only contain letters, digits, \"-\", \".\" and \"_\".";
+    if (image_is_at_least(1, 10)) {
+        static const QRegularExpression NOT_IN_APN("[^A-Za-z0-9._-]");
+        if (apn_->text().contains(NOT_IN_APN))
+            return "APN may only contain letters, digits, \"-\", \".\" and \"_\".";
+        if (apn_->text().size() > 64)
+            return "APN must not be longer than 64 characters.";
+    }
     return "";
 }
 
