@@ -87,14 +87,16 @@ void TabWindow::showEvent(QShowEvent *event) {
 }
 
 // Qt also calls this when the focused control is disabled, e.g. by its own click, or hidden. If that was the last one,
-// the focus would move to an icon of the tab bar, and the next key press would detach a tab.
+// the focus would move to an icon of the tab bar or to the first setting in the info bar, and the next key press would
+// detach a tab or change the setting.
 bool TabWindow::focusNextPrevChild(bool next) {
-    const QWidget *left = focusWidget();
+    const QWidget *left = focusWidget(), *plugin = device_info_->plugin;
+    const bool is_lost = isVisible() && left && !(left->isEnabled() && left->isVisible());
     const bool moved = QWidget::focusNextPrevChild(next);
-    const bool is_lost = left && !(left->isEnabled() && left->isVisible());
-    if (is_lost && isVisible() && !isAncestorOf(window()->focusWidget()))
-        setFocus();
-    return moved;
+    if (!is_lost || !plugin || plugin->isAncestorOf(window()->focusWidget()))
+        return moved;
+    setFocus();
+    return false; // or the tab's scroll area would scroll to the control that had the focus for a moment
 }
 
 void TabWindow::untab() {

@@ -221,13 +221,26 @@ TEST_F(WindowTest, AClickThatDisablesTheLastButtonKeepsTheFocusInTheTab) {
     open();
     connect_to_simulator(1);
     window->show_plugin("abc");
-    const QWidget *tab = window->findChild<QTabWidget *>()->currentWidget();
+    auto *tab = static_cast<TabWindow *>(window->findChild<QTabWidget *>()->currentWidget());
     auto *last = tab->findChildren<QPushButton *>("button_auto_toggle").last();
-    EXPECT_SOON(last->isEnabled());
-    last->setFocus();
-    last->click();
-    EXPECT_FALSE(last->isEnabled());
-    EXPECT_TRUE(tab->isAncestorOf(window->focusWidget())) << "the next key press would detach the tab";
+    const auto press_last = [&] {
+        EXPECT_SOON(last->isEnabled());
+        last->setFocus();
+        last->click();
+        EXPECT_FALSE(last->isEnabled());
+    };
+    press_last();
+    EXPECT_EQ(window->focusWidget(), tab) << "the next key press would detach the tab";
+
+    tab->untab();
+    tab->window()->resize(300, 150);
+    auto *scroll_bar = tab->findChild<QScrollArea *>()->verticalScrollBar();
+    EXPECT_SOON(scroll_bar->maximum() > 0);
+    scroll_bar->setValue(scroll_bar->maximum());
+    tab->findChildren<QPushButton *>("button_led_on").last()->click(); // enables the last one again
+    press_last();
+    EXPECT_EQ(tab->window()->focusWidget(), tab) << "the next key press would use the info bar";
+    EXPECT_EQ(scroll_bar->value(), scroll_bar->maximum()) << "the button is still in view";
 }
 
 TEST_F(WindowTest, AModuleInItsBootloaderKeepsTheFocusInTheTab) {
