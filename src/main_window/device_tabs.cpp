@@ -57,6 +57,14 @@ void disable(TabWindow &tab) {
         dialog->setAttribute(Qt::WA_Disabled, false);
 }
 
+// Enables a tab again. It has lost the focus, and without one, a detached tab would give it to the first control of the
+// info bar when the user returns to the window. The next key press would then restart the device or switch its LED.
+void enable(TabWindow &tab) {
+    tab.setEnabled(true);
+    if (const QWidget *window = tab.toplevel_window(); window && !window->focusWidget())
+        tab.setFocus();
+}
+
 // Returns true if the focus is in a device tab, even a detached one, or in a dialog of a tab.
 bool is_tab_focused() {
     const QWidget *widget = QApplication::focusWidget();
@@ -302,11 +310,11 @@ void DeviceTabs::resume() {
     go_back();
 }
 
-void DeviceTabs::enable_tabs(bool enable) {
-    paused_ = !enable;
+void DeviceTabs::enable_tabs(bool enabled) {
+    paused_ = !enabled;
     for (const auto &info : inventory().get_device_infos()) {
-        enable ? info->tab_window->setEnabled(true) : disable(*info->tab_window);
+        enabled ? enable(*info->tab_window) : disable(*info->tab_window);
         if (const int index = tab_widget_->indexOf(info->tab_window); index >= 0)
-            tab_widget_->setTabEnabled(index, enable);
+            tab_widget_->setTabEnabled(index, enabled);
     }
 }

@@ -52,7 +52,7 @@ private:
     void remove_device_info(const QString &uid);
     TabWindow *take_device(const QString &uid); // returns its hidden tab, which the caller has to delete
     void tab_changed(int index);
-    void enable_tabs(bool enable);
+    void enable_tabs(bool enabled);
 
     LongTabWidget *const tab_widget_;
     QWidget *const setup_page_;

@@ -222,6 +222,21 @@ TEST_F(DeviceTabsTest, ALostConnectionDoesNotDisableModalDialogsAndMessages) {
     EXPECT_EQ(field.value(), 7000);
 }
 
+TEST_F(DeviceTabsTest, ADetachedTabKeepsTheFocusFromItsInfoBarAfterALostConnection) {
+    announce("x", "0", '0');
+    TabWindow *tab = inventory().get_device_info("x")->tab_window;
+    tab->untab();
+    tab->findChild<QWidget *>("button_more")->setFocus();
+    device_tabs->pause();
+    device_tabs->resume();
+    tab_widget.show();
+    tab_widget.activateWindow();
+    EXPECT_TRUE(soon([&] { return tab_widget.isActiveWindow(); }));
+    tab->activateWindow(); // the user returns
+    EXPECT_TRUE(soon([&] { return tab->isActiveWindow(); }));
+    EXPECT_EQ(tab->window()->focusWidget(), tab);
+}
+
 TEST_F(DeviceTabsTest, ATabThatWasFirstShownWithoutAConnectionKeepsItsUpdateIcon) {
     announce("x", "6abc", 'a');
     inventory().update_latest_fws({.plugin_infos = {{"dual_button", {.firmware_version_latest = {9, 0, 0}}}}});
