@@ -4,7 +4,6 @@
 #include <QTemporaryFile>
 
 #include "bindings/kvx_unknown.h"
-#include "bindings/quorb_dc.h"
 #include "bindings/quorb_master.h"
 #include "bindings/quorblet_temperature.h"
 #include "bindings/quorblet_temperature_v2.h"
